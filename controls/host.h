@@ -38,14 +38,14 @@ class Host {
   virtual const std::vector<Link>& LinksTo(int param) const = 0;
   // What the source gives to this parameter now, -1 to 1, before the link weighs it.
   virtual double LiveValue(const LinkSource& source, int param) const = 0;
-  // How much of its knob's way a link with an amount of 1 moves a parameter.
+  // How much of its knob's way a link moves a parameter, for each 1 of its amount; may depend on that.
   virtual double ReachOf(const Link& link) const = 0;
   // Whether a link would be heard, and does no harm; those that are there can always be changed.
   virtual bool CanLink(const LinkSource& source, int param) const { return false; }
   // An amount of 0 removes the link. One undo step each, or together with all that is done while an edit is
   // open.
   virtual void SetLink(const LinkSource& source, int param, double amount) {}
-  // Makes a full link or removes the one that is there. A macro takes the place of another one.
+  // Makes a full link beside those that are there, or removes this one.
   void ToggleLink(const LinkSource& source, int param);
   virtual void BeginLinkEdit() {}
   virtual void EndLinkEdit() {}

@@ -12,16 +12,10 @@ constexpr float kReach = 40;  // from the middle of a target that isn't hit
 }  // namespace
 
 void Host::ToggleLink(const LinkSource& source, int param) {
-  const std::vector<Link> links = LinksTo(param);
+  const std::vector<Link>& links = LinksTo(param);
   const bool has =
       std::any_of(links.begin(), links.end(), [&](const Link& link) { return link.source == source; });
-  BeginLinkEdit();
   SetLink(source, param, has ? 0 : 1);
-  for (const Link& link : links) {
-    if (!has && source.kind == LinkSource::kMacro && link.source.kind == LinkSource::kMacro)
-      SetLink(link.source, param, 0);
-  }
-  EndLinkEdit();
 }
 
 LinkTarget FindLinkTarget(IGraphics& graphics, float x, float y) {

@@ -8,6 +8,8 @@
 #include "support/preset_file.h"
 #include "support/text.h"
 
+namespace fs = std::filesystem;
+
 namespace controls {
 namespace {
 
@@ -39,35 +41,49 @@ std::string WhatIsUnsaved(const PresetHost& presets) {
   return " They were made to " + Quoted(presets.Current().name) + ".";
 }
 
+void AskToReplace(IGraphics& g, const std::string& name, const fs::path& folder, std::function<void()> then) {
+  const std::string where = PresetHost::TitleOf(folder.filename().string());
+  Ask(g,
+      "A preset with this name already exists. Overwrite? It is " + Quoted(name) + " in " + Quoted(where) +
+          ", another sound than the one that plays.",
+      "Overwrite Preset", kMB_YESNO, std::move(then));
+}
+
 // Puts a preset under a name that was typed, but takes nobody's place unasked. Not all that can be typed can
 // be the name of a file, so the user reads which one it is; when nothing is left of it, a free one is taken.
-void PutUnder(IGraphics& g, PresetHost& presets, const std::string& typed,
+void PutUnder(IGraphics& g, PresetHost& presets, const std::string& typed, const fs::path& folder,
               const std::function<bool(const std::string& name)>& isTaken,
               const std::function<void(const std::string& name)>& put) {
-  const std::string name = CleanPresetName(typed);
+  std::string name = CleanPresetName(typed);
   if (PresetLetters(typed).empty()) {
-    const std::string free = FreeName(name, isTaken);
-    put(free);
-    if (presets.Current().name != free) return;  // it failed, as the user was told
-    const std::string text =
-        "The names of presets have the letters A to Z, digits, spaces, \"-\" and \"_\". " + Quoted(typed) +
-        " is called " + Quoted(free) + ".";
-    return g.ShowMessageBox(text.c_str(), "Name of the Preset", kMB_OK);
+    name = FreeName(name, isTaken);
+  } else if (isTaken(name)) {
+    return AskToReplace(g, name, folder, [put, name] { put(name); });
   }
-  if (!isTaken(typed)) return put(typed);
-  Ask(g, "A preset with this name already exists. Overwrite? It is " + Quoted(name) + ".", "Overwrite Preset",
-      kMB_YESNO, [put, typed] { put(typed); });
+  put(name);
+  if (name == Trim(typed) || presets.Current().name != name) return;  // or it failed, as the user was told
+  const std::string text =
+      "The names of presets have up to 30 letters A to Z, digits, spaces, \"-\" and \"_\". " + Quoted(typed) +
+      " is called " + Quoted(name) + ".";
+  g.ShowMessageBox(text.c_str(), "Name of the Preset", kMB_OK);
 }
 
 void Save(IGraphics& g, PresetHost& presets, const std::string& name) {
   using Target = PresetHost::Target;
-  if (name == presets.Current().name && presets.SaveTarget(name) == Target::kCurrent) {
-    return Ask(g, "Are you sure you want to rewrite current preset? It is " + Quoted(name) + ".",
-               "Save Preset", kMB_YESORNO, [&presets, name] { presets.Save(name); });
+  const auto isTaken = [&presets](const std::string& each) {
+    return presets.SaveTarget(each) != Target::kFree;
+  };
+  const auto save = [&presets](const std::string& each) { presets.Save(each); };
+  if (name != presets.Current().name) return PutUnder(g, presets, name, presets.SaveFolder(), isTaken, save);
+  switch (presets.SaveTarget(name)) {
+    case Target::kFree:
+      return save(name);
+    case Target::kOther:
+      return AskToReplace(g, name, presets.SaveFolder(), [save, name] { save(name); });
+    case Target::kCurrent:
+      return Ask(g, "Are you sure you want to rewrite current preset? It is " + Quoted(name) + ".",
+                 "Save Preset", kMB_YESORNO, [save, name] { save(name); });
   }
-  PutUnder(
-      g, presets, name, [&](const std::string& each) { return presets.SaveTarget(each) != Target::kFree; },
-      [&presets](const std::string& each) { presets.Save(each); });
 }
 
 }  // namespace
@@ -118,13 +134,13 @@ void RenamePreset(IGraphics& g, PresetHost& presets, const char* typed) {
   const std::string name = Cleaned(typed ? typed : ""), path = presets.CurrentPath();
   if (name.empty() || path.empty() || name == presets.Current().name) return;
   PutUnder(
-      g, presets, name,
+      g, presets, name, fs::path(path).parent_path(),
       [&](const std::string& each) { return presets.RenameTarget(path, each) == PresetHost::Target::kOther; },
       [&presets, path](const std::string& each) { presets.Rename(path, each); });
 }
 
 void DeletePreset(IGraphics& g, PresetHost& presets, const std::string& path) {
-  std::string name = std::filesystem::path(path).stem().string();
+  std::string name = fs::path(path).stem().string();
   if (path == presets.CurrentPath() && presets.HasChanges()) name += '*';
   Ask(g, "You are about to delete preset '" + name + "'", "Delete Preset", kMB_OKCANCEL,
       [&presets, path] { presets.Delete(path); });
@@ -132,7 +148,7 @@ void DeletePreset(IGraphics& g, PresetHost& presets, const std::string& path) {
 
 void DeletePresetPack(IGraphics& g, PresetHost& presets, const std::string& path) {
   const std::string folder = presets.PackOf(path);
-  const std::string name = PresetHost::TitleOf(std::filesystem::path(folder).filename().string());
+  const std::string name = PresetHost::TitleOf(fs::path(folder).filename().string());
   const int count = presets.CountIn(folder);
   const std::string which = count == 1 ? "the only preset" : "all " + std::to_string(count) + " presets";
   std::string question = "You are about to delete " + which + " in '" + name + "'";
@@ -152,15 +168,14 @@ void ImportPresets(IGraphics& g, PresetHost& presets, const std::string& path) {
   ChangePreset(g, presets, [&presets, path] {
     presets.Import(path, [&presets, path, before = Count(presets)] {
       const int arrived = Count(presets) - before;
-      if (arrived > 0 || LowerAscii(std::filesystem::path(path).extension().string()) != ".fxp")
-        presets.Announce(arrived);
+      if (arrived > 0 || LowerAscii(fs::path(path).extension().string()) != ".fxp") presets.Announce(arrived);
     });
   });
 }
 
 bool ImportDropped(IGraphics& g, PresetHost& presets, const std::vector<std::string>& paths) {
   const auto isPreset = [](const std::string& path) {
-    const std::string ending = LowerAscii(std::filesystem::path(path).extension().string());
+    const std::string ending = LowerAscii(fs::path(path).extension().string());
     return ending == ".fxp" || ending == ".zip";
   };
   const auto first = std::find_if(paths.begin(), paths.end(), isPreset);

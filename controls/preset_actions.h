@@ -8,6 +8,9 @@ namespace controls {
 
 using namespace iplug::igraphics;
 
+// What a file from elsewhere may be called. A name that is typed gets shorter, and is told.
+inline constexpr int kLongestPresetName = 255;
+
 // The question before another sound comes, if this one has unsaved changes.
 void ChangePreset(IGraphics& g, PresetHost& presets, std::function<void()> change);
 

@@ -35,7 +35,7 @@ static_assert(std::size(kKinds) == static_cast<size_t>(PresetAction::kDefault) +
 
 PresetButton::PresetButton(Host& host, PresetHost& presets, const IRECT& box, PresetAction action)
     : FramedButton(host, box), mPresets(presets), mAction(action) {
-  SetTextEntryLength(30);
+  SetTextEntryLength(kLongestPresetName);
   SetTextNeedsReturn(true);
 }
 

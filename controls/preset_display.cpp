@@ -29,7 +29,7 @@ std::string UpperCase(std::string text) {
 PresetDisplay::PresetDisplay(Host& host, PresetHost& presets, const IRECT& box)
     : Control(host, box), mPresets(presets), mMenu(presets), mArrivals(presets.arrivals.number) {
   SetDblAsSingleClick(true);
-  SetTextEntryLength(30);
+  SetTextEntryLength(kLongestPresetName);
   SetTextNeedsReturn(true);
 }
 

@@ -43,6 +43,7 @@ class PresetHost {
 
   enum class Target { kFree, kCurrent, kOther };  // what lies where a file is to go
   virtual Target SaveTarget(const std::string& name) const = 0;
+  virtual std::string SaveFolder() const { return {}; }  // where it lies; a path
   virtual void Save(const std::string& name) = 0;
   virtual Target RenameTarget(const std::string& path, const std::string& name) const = 0;
   virtual void Rename(const std::string& path, const std::string& name) = 0;

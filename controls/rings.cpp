@@ -21,8 +21,8 @@ float WidthOf(float share) {
 }  // namespace
 
 bool Ring::LooksLike(const Ring& other) const {
-  return color == other.color && std::fabs(depth - other.depth) < kVisible &&
-         std::fabs(live - other.live) < kVisible;
+  return color == other.color && std::fabs(low - other.low) < kVisible &&
+         std::fabs(high - other.high) < kVisible && std::fabs(live - other.live) < kVisible;
 }
 
 std::vector<Ring> RingsOf(const Host& host, int paramIdx) {
@@ -31,9 +31,12 @@ std::vector<Ring> RingsOf(const Host& host, int paramIdx) {
   rings.reserve(links.size());
   for (const Link& link : links) {
     const bool inner = link.source.kind == LinkSource::kLfo || link.source.kind == LinkSource::kArp;
-    const auto reach = static_cast<float>(link.amount * host.ReachOf(link));
-    const auto live = static_cast<float>(host.LiveValue(link.source, paramIdx));
-    rings.push_back({ColorOf(link.source), std::fabs(reach), reach * live, inner});
+    const auto moved = [&](double source) {
+      const Link its{link.source, link.param, link.amount * source};
+      return static_cast<float>(its.amount * host.ReachOf(its));
+    };
+    const auto [low, high] = std::minmax({moved(-1), moved(1)});
+    rings.push_back({ColorOf(link.source), low, high, moved(host.LiveValue(link.source, paramIdx)), inner});
   }
   return rings;
 }
@@ -55,8 +58,8 @@ void DrawRings(Painter& g, const IRECT& dial, const std::vector<Ring>& rings, fl
       to = std::min(to, kAngle);
       if (to - from > 0.1f) g.StrokeArc(color, dial.MidX(), dial.MidY(), at, from, to, WidthOf(share));
     };
-    const float depth = ring.depth * 2 * kAngle, live = angle + ring.live * 2 * kAngle;
-    arc(ring.color.WithAlpha(40), angle - depth, angle + depth);
+    const float live = angle + ring.live * 2 * kAngle;
+    arc(ring.color.WithAlpha(40), angle + ring.low * 2 * kAngle, angle + ring.high * 2 * kAngle);
     arc(ring.color, std::min(angle, live), std::max(angle, live));
   }
 }
@@ -74,8 +77,9 @@ void DrawBars(Painter& g, const IRECT& area, const std::vector<Ring>& rings, flo
       const IRECT box{area.L + from * area.W(), top, area.L + to * area.W(), top + height};
       if (box.W() > 0.25f) g.FillRect(color, box);
     };
-    bar(ring.color.WithAlpha(90), at - ring.depth, at + ring.depth);
-    bar(ring.color, at, at + (forwards ? ring.live : -ring.live));
+    const float way = forwards ? 1 : -1;
+    bar(ring.color.WithAlpha(90), at + way * ring.low, at + way * ring.high);
+    bar(ring.color, at, at + way * ring.live);
     y += pitch;
   }
 }

@@ -7,11 +7,11 @@
 
 namespace controls {
 
-// One source of modulation, as a ring around a knob: how far it reaches, and where it is now.
+// One source of modulation, as a ring around a knob: how far it reaches down and up, and where it is now.
 struct Ring {
   IColor color;
-  float depth = 0, live = 0;  // shares of the knob's way
-  bool inner = false;         // LFOs and arpeggiators run on the knob's face, the others around it
+  float low = 0, high = 0, live = 0;  // from the knob's place, as shares of its way
+  bool inner = false;                 // LFOs and arpeggiators run on the knob's face, the others around it
 
   bool LooksLike(const Ring& other) const;
 };

@@ -38,6 +38,13 @@ void PresetManager::LoadInitPreset() {
   SetCurrent("");
 }
 
+// Beside the preset that plays, unless that came from others.
+fs::path PresetManager::SaveFolder() const {
+  const fs::path own = mRoot / "user presets", folder = fs::path(mCurrent).parent_path();
+  const bool isOwn = IsInside(folder, mRoot) && !IsInside(folder, mRoot / "imported");
+  return isOwn && TakesFiles(folder) ? folder : own;
+}
+
 bool PresetManager::ImportPreset(const std::string& path) {
   constexpr const char* kCaption = "Import Preset";
   const std::string name = fs::path(path).filename().string();

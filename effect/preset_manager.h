@@ -6,8 +6,7 @@ namespace velmora_fx {
 
 class VelmoraFX;
 
-// The effect's presets, in the folder that all its instances share. They are always saved among the user's
-// own.
+// The effect's presets, in the folder that all its instances share.
 class PresetManager final : public PresetLibrary {
  public:
   explicit PresetManager(VelmoraFX& plugin);
@@ -18,12 +17,12 @@ class PresetManager final : public PresetLibrary {
   // What plays came from this one already: a host's project has said so.
   void Follow(const std::string& path) { mCurrent = path; }
   void LoadInitPreset() override;
+  std::filesystem::path SaveFolder() const override;
   // Takes a copy in, unless it is one of them already. Others of the same name get a number.
   bool ImportPreset(const std::string& path);
 
  private:
   std::vector<PresetNode> FindPresets() override;
-  std::filesystem::path SaveFolder() const override { return mRoot / "user presets"; }
   std::optional<Problem> Play(const std::string& path) override;
   void SetCurrent(const std::string& path) override;
   bool GiveSound(iplug::IByteChunk& chunk) override;

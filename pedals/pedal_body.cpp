@@ -122,7 +122,7 @@ std::string FXPedalBody::HintAt(float x, float y) const {
     case Spot::kPage:
       return "BASIC/ADV: Show the other knobs of this pedal.";
     case Spot::kAll:
-      return "ALL: Send all oscillators through this pedal, or none.";
+      return "ALL: Send all oscillators but modulators through this pedal, or none.";
     case Spot::kSum:
       return "SUM: All oscillators share one effect, instead of having one each.";
     case Spot::kNone:
@@ -139,7 +139,7 @@ bool FXPedalBody::IsDirty() {
   const bool hasSends = mBoard.Setup().hasSends;
   Update(mState, {.carried = mBoard.Carried() == mSlot,
                   .advanced = page >= 0 && plugin.GetParam(page)->Value() > 0.5,
-                  .all = hasSends && HasAllSends(plugin, mSlot),
+                  .all = hasSends && HasAllSends(plugin, mSlot, mBoard.Services().HeardBlocks()),
                   .sum = hasSends && mBoard.Services().IsSummed(mSlot),
                   .lit = mHovered});
   return Control::IsDirty();

@@ -12,13 +12,15 @@ double ValueOf(const iplug::Plugin& plugin, int param) {
 
 constexpr double kClosed = 0.01;  // a mix below it
 
-void SetSends(iplug::Plugin& plugin, int slot, bool on) {
-  for (int block = 0; block < kFXBlocks; ++block) SetParam(plugin, FXSendParamNumber(slot, block), on);
+// On for these blocks, and off for the others.
+void SetSends(iplug::Plugin& plugin, int slot, uint32_t blocks) {
+  for (int block = 0; block < kFXBlocks; ++block)
+    SetParam(plugin, FXSendParamNumber(slot, block), blocks >> block & 1);
 }
 
-int Sends(const iplug::Plugin& plugin, int slot) {
-  int sends = 0;
-  for (int block = 0; block < kFXBlocks; ++block) sends += HasSend(plugin, slot, block);
+uint32_t Sends(const iplug::Plugin& plugin, int slot) {
+  uint32_t sends = 0;
+  for (int block = 0; block < kFXBlocks; ++block) sends |= uint32_t{HasSend(plugin, slot, block)} << block;
   return sends;
 }
 
@@ -36,10 +38,10 @@ bool HasSend(const iplug::Plugin& plugin, int slot, int block) {
   return ValueOf(plugin, FXSendParamNumber(slot, block)) > kLeastSend / 2;
 }
 bool HasAnySend(const iplug::Plugin& plugin, int slot) {
-  return Sends(plugin, slot) > 0;
+  return Sends(plugin, slot) != 0;
 }
-bool HasAllSends(const iplug::Plugin& plugin, int slot) {
-  return Sends(plugin, slot) == kFXBlocks;
+bool HasAllSends(const iplug::Plugin& plugin, int slot, uint32_t heard) {
+  return heard && (Sends(plugin, slot) & heard) == heard;
 }
 
 bool IsAnyPedalHeard(const iplug::Plugin& plugin, const FXStages& stages) {
@@ -68,25 +70,25 @@ void SwitchSend(PedalServices& services, iplug::Plugin& plugin, int slot, int bl
 void SwitchAllSends(PedalServices& services, iplug::Plugin& plugin, int slot) {
   services.Edit([&] {
     const bool on = !HasAnySend(plugin, slot);
-    SetSends(plugin, slot, on);
+    SetSends(plugin, slot, on ? services.HeardBlocks() : 0);
     if (on) OpenMix(plugin, slot);
   });
 }
 
 void ClearSends(PedalServices& services, iplug::Plugin& plugin, int slot) {
-  services.Edit([&] { SetSends(plugin, slot, false); });
+  services.Edit([&] { SetSends(plugin, slot, 0); });
 }
 
-void LetInByMix(iplug::Plugin& plugin, int slot, double mixBefore) {
+void LetInByMix(const PedalServices& services, iplug::Plugin& plugin, int slot, double mixBefore) {
   if (mixBefore >= kClosed || ValueOf(plugin, MixParamOf(slot)) < kClosed || HasAnySend(plugin, slot)) return;
-  SetSends(plugin, slot, true);
+  SetSends(plugin, slot, services.HeardBlocks());
 }
 
-void LetInByLink(iplug::Plugin& plugin, int param) {
+void LetInByLink(const PedalServices& services, iplug::Plugin& plugin, int param) {
   const int slot = FXTargetOfParam(param).slot;
   if (slot < 0 || MixParamOf(slot) != param || ValueOf(plugin, param) >= kClosed || HasAnySend(plugin, slot))
     return;
-  SetSends(plugin, slot, true);
+  SetSends(plugin, slot, services.HeardBlocks());
 }
 
 }  // namespace pedals

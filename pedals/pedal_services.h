@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 
 #include "instrument/effects/chain/fx_stages.h"
@@ -18,6 +19,9 @@ class PedalServices {
   // Where blocks send to pedals: whether they share one effect.
   virtual bool IsSummed(int slot) const { return false; }
   virtual void Sum(int slot, bool on) {}
+
+  // The blocks that aren't heard through others alone, bit by bit.
+  virtual uint32_t HeardBlocks() const { return 0xFF; }
 
   // All that it changes is one undo step, or one edit for the host.
   virtual void Edit(const std::function<void()>& edit) { edit(); }

@@ -51,7 +51,8 @@ PedalView::PedalView(Host& host, FXOverlay& board, ScrollPane& pane, int slot) :
     mKnobs.push_back({row, knob});
     if (knob->GetParamIdx() != MixParamOf(slot) || !board.Setup().hasSends) continue;
     mMix = knob;
-    knob->SetActionFunction([this](IControl* mix) { LetInByMix(*mix->Delegate(), mSlot, mMixBefore); });
+    knob->SetActionFunction(
+        [this, &board](IControl* mix) { LetInByMix(board.Services(), *mix->Delegate(), mSlot, mMixBefore); });
   }
   for (int block = 0; board.Setup().hasSends && block < kFXBlocks; ++block)
     mSends.push_back(add(new FXRoutingMatrixSlot(host, board, slot, block)));

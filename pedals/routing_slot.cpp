@@ -25,7 +25,7 @@ void FXRoutingMatrixSlot::OnMouseDown(float, float, const IMouseMod&) {
   mMix = mix ? mix->Value() : 0;
 }
 
-// A send that goes out lets its block jump back past the pedal, at full level: so a pull ends just before.
+// A pull down ends just before the send goes out: only a click takes the block out of the pedal.
 void FXRoutingMatrixSlot::OnMouseDrag(float, float, float dX, float dY, const IMouseMod& mod) {
   constexpr double kWay = 240, kFine = 10;
   const double way = mIsFader ? std::max((Box().W() - 6) * 3.5, 360.0) : kWay;

@@ -15,7 +15,7 @@ enum Rank { kUserPresets, kImported, kOtherFolder, kFile };
 
 struct Entry {
   std::string fileName;
-  std::string stem;
+  std::string title;  // a file's without its ending
   Rank rank;
   bool isLink;
 };
@@ -37,12 +37,13 @@ std::vector<Entry> ListEntries(const fs::path& folder) {
                       : lower == "user presets" ? kUserPresets
                       : lower == "imported"     ? kImported
                                                 : kOtherFolder;
-    entries.push_back({name.native(), name.stem().native(), rank, it->is_symlink(unknown)});
+    const std::string title = (isFolder ? name : name.stem()).native();
+    entries.push_back({name.native(), title, rank, it->is_symlink(unknown)});
   }
   if (error) entries.clear();
   std::sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) {
     if (a.rank != b.rank) return a.rank < b.rank;
-    const int order = a.rank == kFile ? NaturalCompare(a.stem, b.stem) : 0;
+    const int order = a.rank == kFile ? NaturalCompare(a.title, b.title) : 0;
     return (order ? order : NaturalCompare(a.fileName, b.fileName)) < 0;
   });
   return entries;
@@ -57,7 +58,7 @@ std::vector<PresetNode> Scan(const fs::path& folder, std::string_view leftOut, b
   if (stat(folder.c_str(), &info) != 0) return nodes;
   above.emplace_back(info.st_dev, info.st_ino);
   for (Entry& entry : ListEntries(folder)) {
-    PresetNode node{std::move(entry.stem), (folder / entry.fileName).string(), entry.rank != kFile, {}};
+    PresetNode node{std::move(entry.title), (folder / entry.fileName).string(), entry.rank != kFile, {}};
     if (node.isFolder) {
       if (entry.fileName == leftOut || (isLinked && entry.isLink) || stat(node.path.c_str(), &info) != 0)
         continue;

@@ -7,7 +7,7 @@
 
 // A preset or a folder of presets, as menus and browsers show them.
 struct PresetNode {
-  std::string name;  // without the ending
+  std::string name;  // of a file without its ending
   std::string path;
   bool isFolder = false;
   std::vector<PresetNode> children;  // empty folders are shown too

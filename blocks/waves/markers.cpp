@@ -132,7 +132,8 @@ void WaveformMarkerControl::PaintBars(IGraphics& g, const IRECT& box, float x) c
   if (mRings.empty()) return;
   const IRECT bars = Bars(box);
   float reach = 0;
-  for (const controls::Ring& ring : mRings) reach = std::max(reach, ring.depth * bars.W());
+  for (const controls::Ring& ring : mRings)
+    reach = std::max({reach, -ring.low * bars.W(), ring.high * bars.W()});
   g.FillRect(kBehindBars,
              IRECT{x - reach - 1, bars.T - 1, x + reach + 1, bars.B}.Intersection(bars.Grown(1)));
   const bool forwards = !mShown.isSample || !mShown.reversed;

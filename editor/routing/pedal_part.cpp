@@ -117,7 +117,8 @@ void PedalPart::Pull(const RoutingPointer& at) {
   mTurned = std::clamp(mTurned + moved / way, 0.0, 1.0);
   Plugin& instrument = Table().Instrument();
   pedals::SetParam(instrument, param, instrument.GetParam(param)->FromNormalized(mTurned));
-  if (param == pedals::MixParamOf(mHeld.slot)) pedals::LetInByMix(instrument, mHeld.slot, mMixBefore);
+  if (param == pedals::MixParamOf(mHeld.slot))
+    pedals::LetInByMix(mServices, instrument, mHeld.slot, mMixBefore);
 }
 
 void PedalPart::Aim(float x, float y) {
@@ -177,7 +178,7 @@ std::string PedalPart::HintAt(float x, float y) const {
     case T::kSend:
       return "OSC " + std::to_string(target.index + 1) + ": Send it through this pedal.";
     case T::kAll:
-      return "ALL: Send all oscillators through this pedal, or none.";
+      return "ALL: Send all oscillators but modulators through this pedal, or none.";
     case T::kClear:
       return "CLR: No oscillator goes through this pedal.";
     case T::kSum:

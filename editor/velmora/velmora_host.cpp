@@ -1,24 +1,16 @@
 #include "editor/velmora/velmora_host.h"
 
-#include <cmath>
+#include <algorithm>
 
 #include "blocks/canvas/scroll_control.h"
+#include "editor/velmora/velmora_pedals.h"
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
+#include "instrument/links/link_reach.h"
 #include "instrument/synth/velmora_dsp.h"
-#include "pedals/pedal_edits.h"
 
 namespace editor {
-namespace {
-
-// These are shown in the wave, where one can compare them with what is heard.
-bool MovesLoop(int param) {
-  return param == BlockParam::kSampleLoopStart || param == BlockParam::kSampleLoopEnd ||
-         param == BlockParam::kSampleLoopShift;
-}
-
-}  // namespace
 
 const LinkIndex& VelmoraHost::Index() const {
   const LinkModel& links = mVelmora.Links();
@@ -48,25 +40,17 @@ double VelmoraHost::LiveValue(const LinkSource& source, int param) const {
 }
 
 double VelmoraHost::ReachOf(const Link& link) const {
-  const bool inner = link.source.kind == LinkSource::kLfo || link.source.kind == LinkSource::kArp;
-  const ParamPlace place = Params().PlaceOf(link.param);
-  if (place.param == BlockParam::kStepTrigger) return 0.5;  // from its middle to an end
-  if (place.block >= 0 && MovesLoop(place.param)) return link.source.kind == LinkSource::kMacro ? 2 : 1;
-  if (place.block < 0 || place.param != BlockParam::kCutoff) return inner ? 0.5 : 1;
-  // Four octaves of the knob's ten.
-  const IParam& cutoff = *mVelmora.GetParam(link.param);
-  const double reach = std::log(16) / std::log(cutoff.GetMax() / cutoff.GetMin());
-  return link.source.kind == LinkSource::kMacro ? 2 * reach : reach;
+  return ::ReachOf(mVelmora, link, Params());
 }
 
 bool VelmoraHost::CanLink(const LinkSource& source, int param) const {
   return mVelmora.Links().CanLink(source, param);
 }
 void VelmoraHost::SetLink(const LinkSource& source, int param, double amount) {
-  const bool isNew = amount != 0 && !mVelmora.Links().Has(source, param);
+  const bool isFirst = amount != 0 && !mVelmora.Links().IsLinked(param);
   const Velmora::EditScope edit(mVelmora);
   mVelmora.SetLink(source, param, amount);
-  if (isNew) pedals::LetInByLink(mVelmora, param);
+  if (isFirst) pedals::LetInByLink(VelmoraPedals(mVelmora), mVelmora, param);
 }
 
 IRECT VelmoraHost::CanvasArea() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "instrument/core/routes.h"
 #include "instrument/core/velmora.h"
 #include "pedals/pedal_edits.h"
 
@@ -13,6 +14,7 @@ class VelmoraPedals final : public pedals::PedalServices {
   void Arrange(const FXStages& stages) override { mVelmora.SetFXStages(stages); }
   bool IsSummed(int slot) const override { return mVelmora.GetPedalSum(slot); }
   void Sum(int slot, bool on) override { mVelmora.SetPedalSum(slot, on); }
+  uint32_t HeardBlocks() const override { return BlocksHeardAlone(mVelmora); }
   void Edit(const std::function<void()>& edit) override {
     const Velmora::EditScope scope(mVelmora);
     edit();

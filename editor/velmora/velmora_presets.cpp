@@ -68,6 +68,9 @@ void VelmoraPresets::LoadInit() {
 Target VelmoraPresets::SaveTarget(const std::string& name) const {
   return WhatIsAt(mPresets.GetSaveTarget(name), CurrentPath());
 }
+std::string VelmoraPresets::SaveFolder() const {
+  return mPresets.SaveFolder().string();
+}
 void VelmoraPresets::Save(const std::string& name) {
   if (ISequencerEditor* song = mVelmora.Song().Editor()) song->StoreRecorded(false);
   mPresets.SavePreset(name);

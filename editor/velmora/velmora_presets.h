@@ -32,6 +32,7 @@ class VelmoraPresets final : public controls::PresetHost {
   void LoadInit() override;
 
   Target SaveTarget(const std::string& name) const override;
+  std::string SaveFolder() const override;
   void Save(const std::string& name) override;
   Target RenameTarget(const std::string& path, const std::string& name) const override;
   void Rename(const std::string& path, const std::string& name) override;

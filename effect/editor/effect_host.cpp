@@ -1,6 +1,6 @@
 #include "effect/editor/effect_host.h"
 
-#include "instrument/effects/slots.h"
+#include "instrument/links/link_reach.h"
 
 namespace velmora_fx {
 
@@ -20,7 +20,7 @@ double EffectHost::LiveValue(const LinkSource& source, int) const {
 }
 
 double EffectHost::ReachOf(const Link& link) const {
-  return link.param >= kFirstFXParam ? 1 : 0.5;
+  return ::ReachOf(mPlugin, link, Params());
 }
 
 }  // namespace velmora_fx

@@ -27,6 +27,7 @@ class EffectPresets final : public controls::PresetHost {
   Target SaveTarget(const std::string& name) const override {
     return WhatIsAt(mPresets.GetSaveTarget(name), CurrentPath());
   }
+  std::string SaveFolder() const override { return mPresets.SaveFolder().string(); }
   void Save(const std::string& name) override { mPresets.SavePreset(name); }
   Target RenameTarget(const std::string& path, const std::string& name) const override {
     return WhatIsAt(mPresets.GetRenameTarget(path, name), path);

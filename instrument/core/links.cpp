@@ -119,6 +119,17 @@ BlockRoutings RoutesOf(const Velmora& velmora) {
   return routes;
 }
 
+uint32_t BlocksHeardAlone(const Velmora& velmora) {
+  uint32_t heard = 0;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    BlockRouting routing{.sendTo = static_cast<uint32_t>(velmora.BlockValue(b, P::kSendTo))};
+    for (const int param : {P::kDFM, P::kAFM, P::kAM}) routing.dfm |= velmora.BlockSwitch(b, param);
+    routing.blend = velmora.BlockValue(b, P::kBlend) >= 1;  // below, a part of it is heard
+    if (!IsBlockModulator(routing, b)) heard |= 1u << b;
+  }
+  return heard;
+}
+
 bool Velmora::IsBlockModulator(int block) const {
   return block >= 0 && block < kNumBlocks && ::IsBlockModulator(RoutingOf(*this, block), block);
 }

@@ -181,12 +181,7 @@ bool LinkModel::CanLink(const LinkSource& source, int param) const {
 }
 
 bool LinkModel::Toggle(const LinkSource& source, int param) {
-  if (Has(source, param)) return Set(source, param, 0);
-  if (!Set(source, param, 1)) return false;
-  for (int m = 0; source.kind == LinkSource::kMacro && m < kLinkMacros; ++m) {
-    if (m != source.index) Set(LinkSource::Macro(m), param, 0);
-  }
-  return true;
+  return Set(source, param, Has(source, param) ? 0 : 1);
 }
 
 void LinkModel::Replace(const LinkTables& tables) {

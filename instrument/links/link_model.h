@@ -30,7 +30,7 @@ class LinkModel {
   // Whether a link would be heard, and does no harm: macros that move each other in a circle never come back.
   // What older sounds have linked all the same stays, and can be changed and removed.
   bool CanLink(const LinkSource& source, int param) const;
-  // Makes a full link or removes the one that is there. A macro takes the place of another one.
+  // Makes a full link beside those that are there, or removes this one.
   bool Toggle(const LinkSource& source, int param);
 
   std::vector<Link> ToBlock(int block) const;

@@ -1,5 +1,7 @@
 #include "instrument/presets/preset_library.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 
 #include "support/files.h"
@@ -73,12 +75,16 @@ bool PresetLibrary::LoadPrevPreset() {
 
 // --- Changes
 
+bool PresetLibrary::TakesFiles(const fs::path& folder) {
+  std::error_code error;
+  return fs::is_directory(folder, error) && access(folder.c_str(), W_OK) == 0;
+}
+
 fs::path PresetLibrary::GetSaveTarget(const std::string& name) const {
   const fs::path current = GetCurrentPresetPath(), folder = SaveFolder();
-  // A file from elsewhere may have a name that can't be typed here.
-  const bool isCurrent =
-      current.stem() == name && current.extension() == ".fxp" && current.parent_path() == folder;
-  return isCurrent ? current : folder / (CleanPresetName(name) + ".fxp");
+  // A file from elsewhere may have a name that can't be typed here. It keeps that wherever it goes.
+  const bool isCurrent = current.stem() == name && current.extension() == ".fxp";
+  return folder / (isCurrent ? current.filename().string() : CleanPresetName(name) + ".fxp");
 }
 
 bool PresetLibrary::SavePreset(const std::string& name) {

@@ -37,6 +37,7 @@ class PresetLibrary {
   bool LoadPrevPreset();
 
   // --- Changes
+  virtual std::filesystem::path SaveFolder() const = 0;  // where a save goes now
   // The file that a save under this name will write, replacing what is there.
   std::filesystem::path GetSaveTarget(const std::string& name) const;
   bool SavePreset(const std::string& name);
@@ -49,7 +50,6 @@ class PresetLibrary {
     std::string caption, text;
   };
   virtual std::vector<PresetNode> FindPresets() = 0;
-  virtual std::filesystem::path SaveFolder() const = 0;  // where a save goes now
   // Plays this file from now on. Otherwise nothing has changed, and the user may read why.
   virtual std::optional<Problem> Play(const std::string& path) = 0;
   virtual void SetCurrent(const std::string& path) = 0;
@@ -61,6 +61,7 @@ class PresetLibrary {
   // Where the next and the previous one lie beside.
   virtual const std::string& Here() const { return GetCurrentPresetPath(); }
 
+  static bool TakesFiles(const std::filesystem::path& folder);
   std::vector<std::string> Paths();  // in the order of the tree
   // The first one that can be loaded. When there is none, the user reads why it isn't the first.
   bool LoadFirstOf(const std::vector<std::string>& paths);

@@ -152,9 +152,8 @@ struct BlockState {
   RouteFade blendTurn;   // closed while the knob leaps to a distant mode
   int spectralMode = 0;  // the way of the last step
   BlockInputs inputs;
-  bool fed = false;        // by another block
-  bool voicesSend = true;  // off where someone else writes what this block sends
-  LaneBus output;          // mono: what other blocks' parameters follow
+  bool fed = false;  // by another block
+  LaneBus output;    // mono: what other blocks' parameters follow
   bool outputWanted = false;
   std::array<const LaneBus*, kNumSynthBlocks> outputs{};  // of all blocks
   std::array<SendTargets, kNumVoiceSignals> sends;        // that of kOutput stays empty

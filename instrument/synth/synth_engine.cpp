@@ -123,14 +123,15 @@ void SynthEngine::Route() {
   mSchedule = BuildOSCDAGSchedule(mHeardRoutings);
   mArps->Pair(mRoutings);
 
+  mInEffects = 0;
   for (int b = 0; b < kBlocks; ++b) {
     BlockState& state = mBlocks[b].mCore->state;
     state.outputWanted = outputsUsed >> b & 1;
     state.fed = false;
     state.inputs.sources.fill(nullptr);
     for (SendTargets& targets : state.sends) targets.count = 0;
-    state.voicesSend =
-        !(modulatorEffects && mRoutings[b].on && IsModulator(b) && modulatorEffects->TakesModulator(b));
+    if (modulatorEffects && mRoutings[b].on && IsModulator(b) && modulatorEffects->TakesModulator(b))
+      mInEffects |= 1u << b;
   }
   for (int b = 0; b < kBlocks; ++b) {
     BlockState& from = mBlocks[b].mCore->state;
@@ -309,7 +310,7 @@ void SynthEngine::RenderLevel(const BlockLevel& level, const SongClock& transpor
     const int b = level.blocks[i];
     const bool played = playing >> b & 1;
     mArps->Listen(b, mPosition, played ? &mOutputs[2 * b][first] : nullptr, &mOutputs[2 * b + 1][first], n);
-    const bool rings = !mBlocks[b].mCore->state.voicesSend;
+    const bool rings = mInEffects >> b & 1;
     if (rings) SendThroughEffects(b, transport, first, n);
     mSounded |= uint32_t{played || rings} << b;
     if (played || mLevels[b].Value() > 0) {
@@ -335,23 +336,31 @@ void SynthEngine::FollowLevel(int block, int first, int n) {
   if (mLevelControls[block].row) std::fill(row.v + n, row.v + kPieceFrames, row[n - 1]);
 }
 
-// Effects hear all notes of a block at once, so what comes out belongs to all notes of the blocks it feeds.
+// Each note sends its own signal. Effects hear all notes of a block at once, so what they add to it, or take
+// away, belongs to all notes of the blocks it feeds. Blends are between two notes and have no room for it.
 void SynthEngine::SendThroughEffects(int block, const SongClock& transport, int first, int n) {
   float *left = &mOutputs[2 * block][first], *right = &mOutputs[2 * block + 1][first];
+  Row added[2];
+  for (int c = 0; c < 2; ++c) {
+    Rows().Copy(added[c], c ? right : left, n);
+    Rows().Scale(added[c], -1, n);
+  }
   modulatorEffects->ProcessModulator(block, transport, left, right, n);
-  if (!(std::max(Rows().Peak(left, n), Rows().Peak(right, n)) > 0)) return;
+  Rows().Add(added[0], left, n);
+  Rows().Add(added[1], right, n);
+  if (!(std::max(Rows().Peak(added[0], n), Rows().Peak(added[1], n)) > 0)) return;
 
   const BlockState& state = mBlocks[block].mCore->state;
   for (const SendKind& kind : kSendKinds) {
     const SendTargets& targets = state.sends[kind.signal];
-    if (targets.count == 0) continue;
+    if (targets.count == 0 || kind.signal == kSendBlend) continue;
     Row signals[2], followed;
     const float wanted = static_cast<float>(state.settings.*kind.setting / 100) +
                          state.modulation.Shared(kind.gain, followed).At(0);
     ModValue gain =
         mSendGains[block][kind.signal].Next({std::max(wanted, 0.f)}, state.smoothing.volume, followed, n);
     for (int c = 0; c < 2; ++c) {
-      Rows().Copy(signals[c], c ? right : left, n);
+      Rows().Copy(signals[c], added[c], n);
       if (gain.row) Rows().Multiply(signals[c], gain.row, n);
       Rows().Scale(signals[c], (gain.row ? 1 : gain.value) * kind.factor, n);
     }

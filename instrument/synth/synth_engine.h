@@ -16,7 +16,8 @@
 
 class ArpEnsemble;
 
-// Effects that a block's signal passes before it reaches the blocks that it feeds. [audio thread]
+// Effects that a block's signal passes before it reaches the blocks that it feeds. What they add to it is
+// shared by all notes over there. [audio thread]
 class IModulatorEffects {
  public:
   virtual ~IModulatorEffects() = default;
@@ -112,7 +113,8 @@ class SynthEngine {
   std::unique_ptr<FilterJobs> mFilterJobs;
   std::vector<std::vector<float>> mOutputs;
   uint32_t mSounded = 0;
-  int mFrames = 0;  // of the last call of Process
+  uint32_t mInEffects = 0;  // modulators, bit by bit
+  int mFrames = 0;          // of the last call of Process
   std::array<std::array<const float*, 2>, kBlocks> mSidechains{};
   BlockRoutings mRoutings;                                     // what the knobs ask for
   BlockRoutings mHeardRoutings;                                // the same with what fades out

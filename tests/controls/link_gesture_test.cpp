@@ -78,6 +78,17 @@ TEST_F(LinkGestureTest, AnOpenCardCoversWhatLiesBelowIt) {
   EXPECT_FALSE(host.link.Target());
 }
 
+TEST_F(LinkGestureTest, AMacroThatComesAndGoesLeavesTheOthersThere) {
+  host.model.Set(LinkSource::Macro(5), kVolume, -0.3);
+  const std::vector<Link> before = host.model.List();
+  for (const size_t links : {2u, 1u}) {
+    Pull(*macro, kVolumeX, kY);
+    host.Window().Release();
+    EXPECT_EQ(host.model.List().size(), links);
+  }
+  EXPECT_EQ(host.model.List(), before);
+}
+
 TEST_F(LinkGestureTest, AnArmedSourceLinksSeveralTargetsInARow) {
   host.Window().Click(*macro);
   ASSERT_TRUE(host.link.IsArmed());

@@ -236,6 +236,31 @@ TEST_F(Presets, ReturnReplacesNoOtherSoundWhateverIsTyped) {
   }
 }
 
+// Imported sounds may have names that nobody can type here.
+TEST_F(Presets, OnlyATypedNameGetsShorterAndThatIsTold) {
+  const struct {
+    const char *playing, *typed, *saved;
+  } cases[] = {
+      {"Flöte für Käthe", nullptr, "Flöte für Käthe"},
+      {"Flöte für Käthe", "Flöte für Käthe", "Flöte für Käthe"},
+      {"Bass", "Flöte", "Flte"},
+      {"Slow Sunday Morning Piano Take 01", nullptr, "Slow Sunday Morning Piano Take 01"},
+      {"Slow Sunday Morning Piano Take 01", "Slow Sunday Morning Piano Take 02",
+       "Slow Sunday Morning Piano Take"},
+  };
+  for (const auto& [playing, typed, saved] : cases) {
+    SCOPED_TRACE(saved);
+    presets.done.clear();
+    presets.title = {"Imported", playing, true};
+    presets.path = "/imported/" + std::string(playing) + ".fxp";
+    Press(typed ? PresetAction::kSaveAs : PresetAction::kSave);
+    if (typed) Type(typed);
+    EXPECT_EQ(presets.done, "save " + std::string(saved) + "; ");
+    EXPECT_EQ(Asks(), typed && std::string(typed) != saved);
+    if (Asks()) Answer("OK");
+  }
+}
+
 TEST_F(Presets, DeletingAsksAndNeedsAFile) {
   presets.Play("Lead", false);
   Press(PresetAction::kDelete);

@@ -189,15 +189,16 @@ TEST_F(LinksSitting, AnUndoEndsWhatIsInHandAndTheNextOneWorks) {
   EXPECT_TRUE(open.velmora.Links().List().empty());
 }
 
-TEST_F(LinksSitting, AMacroTakesThePlaceOfAnotherOneAndAnUndoBringsThatBack) {
+TEST_F(LinksSitting, AMacroJoinsAnotherOneAndGoesAlone) {
   open.velmora.SetLink(LinkSource::Macro(1), kCutoff, 0.3);
-  PullLinkTo(KnobOf(kCutoff));
-  window.Release();
-  EXPECT_EQ(open.velmora.Links().Get(kMacro, kCutoff), 1);
-  EXPECT_FALSE(open.velmora.Links().Has(LinkSource::Macro(1), kCutoff));
+  for (const double amount : {1, 0}) {
+    PullLinkTo(KnobOf(kCutoff));
+    window.Release();
+    EXPECT_EQ(open.velmora.Links().Get(kMacro, kCutoff), amount);
+    EXPECT_EQ(open.velmora.Links().Get(LinkSource::Macro(1), kCutoff), 0.3);
+  }
   open.velmora.UndoParamChange();
-  EXPECT_FALSE(open.velmora.Links().Has(kMacro, kCutoff));
-  EXPECT_EQ(open.velmora.Links().Get(LinkSource::Macro(1), kCutoff), 0.3);
+  EXPECT_EQ(open.velmora.Links().Get(kMacro, kCutoff), 1);
 }
 
 TEST_F(LinksSitting, EscapeEndsTheClickModeAndTheNextClickTurnsKnobsAgain) {

@@ -127,6 +127,35 @@ TEST_F(PedalsTest, ABlockIsSentThroughAPedalAndBackInOneStep) {
   EXPECT_FALSE(open.velmora.CanUndo());
 }
 
+// An effect on a block that only shapes others would change their tone.
+TEST_F(PedalsTest, NobodyLetsModulatorsInButByHand) {
+  constexpr int kModulator = 1, kBlender = 2, kHalfBlender = 3;
+  const auto set = [&](int block, int param, double value) {
+    pedals::SetParam(open.velmora, BlockParamIndex(block, param), value);
+  };
+  for (const int block : {kModulator, kBlender, kHalfBlender}) set(block, BlockParam::kSendTo, 1);
+  set(kModulator, BlockParam::kDFM, 1);
+  set(kBlender, BlockParam::kBlend, 2);
+  set(kHalfBlender, BlockParam::kBlend, 0.5);
+  const auto sends = [&](int slot) {
+    std::string on;
+    for (int b = 0; b < 8; ++b) on += open.Value(FXSendParamNumber(slot, b)) > 0 ? '1' : '-';
+    return on;
+  };
+  pedals::SwitchAllSends(mServices, open.velmora, kDelay);
+  EXPECT_EQ(sends(kDelay), "1--11111");
+  EXPECT_TRUE(pedals::HasAllSends(open.velmora, kDelay, mServices.HeardBlocks()));
+  VelmoraHost(open.velmora).SetLink(LinkSource::Macro(0), pedals::MixParamOf(kReverb), 1);
+  EXPECT_EQ(sends(kReverb), "1--11111");
+  pedals::SetParam(open.velmora, pedals::MixParamOf(0), 3);
+  pedals::LetInByMix(mServices, open.velmora, 0, 0);
+  EXPECT_EQ(sends(0), "1--11111");
+  pedals::SwitchSend(mServices, open.velmora, 0, kModulator);
+  EXPECT_EQ(sends(0), "11-11111");
+  pedals::SwitchAllSends(mServices, open.velmora, 0);
+  EXPECT_EQ(sends(0), "--------");
+}
+
 TEST_F(PedalsTest, ASendThatIsPulledOpensThePedalUnlessItIsPulledBack) {
   const IRECT sends = pedals::FXPedalBody::SendsBox(Body(kDelay)->GetRECT(), false);
   const float x = sends.L + 15, y = sends.T + 8;

@@ -59,7 +59,7 @@ TEST(PresetTree, ShowsFoldersFirstAndCountsLikePeople) {
   const std::vector<PresetNode> tree = ScanPresetFolder(folder.Path(), "imported samples");
   std::string names;
   for (const PresetNode& node : tree) names += node.name + ", ";
-  EXPECT_EQ(names, "user presets, imported, Bass, Keys, Pack v1, Init, pad 2, Pad 10, ");
+  EXPECT_EQ(names, "user presets, imported, Bass, Keys, Pack v1.2, Init, pad 2, Pad 10, ");
   std::vector<std::string> paths;
   FlattenPresets(tree, paths);
   std::string order;

@@ -170,6 +170,7 @@ void EffectsPart::ProcessModulator(int block, const SongClock& transport, float*
   FXInput input;
   input.blocks[block].left = in[0];
   input.blocks[block].right = in[1];
+  input.blocks[block].heard = mSynth.HeardShare(block) > 0;
   input.tempo = transport.tempo;
   input.transportRuns = transport.running;
   input.swing = mInput.swing;

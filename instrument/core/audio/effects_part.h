@@ -26,7 +26,9 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
   void Render(const Slice& slice, uint32_t heard) override;
   bool Rings() const override;
 
-  bool TakesModulator(int block) const override { return !bypassed && chain->Takes(mSends, block); }
+  bool TakesModulator(int block) const override {
+    return !bypassed && chain->Takes(mSends, block, mSynth.HeardShare(block) > 0);
+  }
   void ProcessModulator(int block, const SongClock& transport, float* left, float* right,
                         int frames) override;
 

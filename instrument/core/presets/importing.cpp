@@ -94,6 +94,10 @@ bool PresetManager::ImportPreset(const std::string& path, const Then& then) {
 }
 
 bool PresetManager::ImportZipPreset(const std::string& path, const Then& then) {
+  return ImportPack(path, then, {});
+}
+
+bool PresetManager::ImportPack(const std::string& path, const Then& then, const std::string& played) {
   return Import(
       [path, &velmora = std::as_const(mVelmora)](Transfers::Progress& progress) {
         TransferResult result;
@@ -101,7 +105,7 @@ bool PresetManager::ImportZipPreset(const std::string& path, const Then& then) {
         result.isDone = !result.presets.empty();
         return result;
       },
-      then);
+      then, played);
 }
 
 bool PresetManager::ImportFolder(const std::string& folder, const Then& then) {
@@ -114,13 +118,17 @@ bool PresetManager::ImportFolder(const std::string& folder, const Then& then) {
 }
 
 // Who has gone on with another sound meanwhile, or has changed this one, keeps it.
-bool PresetManager::Import(Transfers::Job job, const Then& then) {
-  const auto finish = [this, then, before = std::shared_ptr<const SoundRecord>(mVelmora.SoundWithRecorded())](
+bool PresetManager::Import(Transfers::Job job, const Then& then, const std::string& played) {
+  const auto finish = [this, then, played,
+                       before = std::shared_ptr<const SoundRecord>(mVelmora.SoundWithRecorded())](
                           const TransferResult& result) {
     for (const std::string& problem : result.problems) Tell("Import Presets", problem);
     ScanPresets();
-    if (!result.presets.empty() && mVelmora.IsSavedAs(*before, *mVelmora.SoundWithRecorded()))
+    const bool isWanted = played.empty() || played == mPack;
+    if (isWanted && !result.presets.empty() && mVelmora.IsSavedAs(*before, *mVelmora.SoundWithRecorded())) {
       LoadFirstOf({result.presets.back()});
+      mPack = played;
+    }
     if (then) then();
   };
   mTransfers.Begin("Importing", std::move(job), finish);

@@ -9,11 +9,12 @@
 
 namespace fs = std::filesystem;
 
-bool PresetManager::LoadPreset(const std::string& path) {
-  return ZipReader::IsZip(path) ? ImportZipPreset(path) : LoadFirstOf({path});
-}
-
+// A pack comes in first. It then plays from among the imported ones, but the next one is its neighbour.
 std::optional<PresetLibrary::Problem> PresetManager::Play(const std::string& path) {
+  if (ZipReader::IsZip(path)) {
+    ImportPack(path, {}, mPack = path);
+    return std::nullopt;
+  }
   StoredPreset preset = ReadPreset(path, mVelmora);
   if (!preset) return Problem{preset.problem.caption, preset.problem.text};
   Put(std::move(preset), path);
@@ -24,6 +25,7 @@ void PresetManager::Put(StoredPreset preset, const std::string& path) {
   SoundReading& sound = preset.sound;
   const bool isWhole = sound.outcome == SoundOutcome::kLoaded && !sound.newer;
   mPartlyRead = isWhole ? "" : path;
+  mPack.clear();
   sound.record->Complete(*mVelmora.CurrentSound(false));
   sound.record->details.presetPath = isWhole ? path : "";
   mVelmora.PutSound(std::move(sound.record));
@@ -40,6 +42,7 @@ void PresetManager::LoadInitPreset() {
 }
 
 const std::string& PresetManager::Here() const {
+  if (!mPack.empty()) return mPack;
   return GetCurrentPresetPath().empty() ? mPartlyRead : GetCurrentPresetPath();
 }
 

@@ -1,7 +1,5 @@
 #include "instrument/core/presets/preset_manager.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 
 #include "instrument/core/state/data_folders.h"
@@ -60,6 +58,7 @@ const std::string& PresetManager::GetCurrentPresetPath() const {
 }
 void PresetManager::SetCurrent(const std::string& path) {
   mVelmora.mDetails->presetPath = path;
+  mPack.clear();
   mVelmora.mStart = nullptr;  // without a file nothing holds the sound that plays
 }
 
@@ -76,10 +75,8 @@ bool PresetManager::IsKept(const std::string& path) const {
 fs::path PresetManager::SaveFolder() const {
   const fs::path& own = mVelmora.mFolders->userPresets;
   const fs::path current = GetCurrentPresetPath(), folder = current.parent_path();
-  std::error_code error;
-  const bool isOwn = current.extension() == ".fxp" && !IsKept(current) && fs::is_directory(folder, error) &&
-                     access(folder.c_str(), W_OK) == 0 && IsInside(folder, own);
-  return isOwn ? folder : own;
+  const bool isOwn = current.extension() == ".fxp" && !IsKept(current) && IsInside(folder, own);
+  return isOwn && TakesFiles(folder) ? folder : own;
 }
 
 bool PresetManager::PresetExists(const std::string& name) const {

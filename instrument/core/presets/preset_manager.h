@@ -33,12 +33,10 @@ class PresetManager final : public PresetLibrary {
   // --- The current one
   const std::string& GetCurrentPresetPath() const override;
   std::string GetCurrentPresetName() const override;  // with "*" behind it when the sound was changed since
-  // Loads a preset, or begins to import a pack. A preset of which a part can't be read sounds, but isn't the
-  // current one then, so that no save takes its place.
-  bool LoadPreset(const std::string& path);
   void LoadInitPreset() override;
 
   // --- Changes of the user's presets
+  std::filesystem::path SaveFolder() const override;
   bool PresetExists(const std::string& name) const;  // the file that a save would write does
   // What "Delete All" empties for this preset: its folder, or the whole pack that it came with.
   std::string GetPresetDeleteAllFolder(const std::string& path) const;
@@ -67,7 +65,6 @@ class PresetManager final : public PresetLibrary {
 
  private:
   std::vector<PresetNode> FindPresets() override;
-  std::filesystem::path SaveFolder() const override;
   std::optional<Problem> Play(const std::string& path) override;
   void SetCurrent(const std::string& path) override;
   bool GiveSound(iplug::IByteChunk& chunk) override;
@@ -77,11 +74,16 @@ class PresetManager final : public PresetLibrary {
   std::string AboutLargeSounds() const override { return " Its song may have too many notes."; }
   const std::string& Here() const override;
 
+  // One of which a part can't be read sounds, but isn't the current one then, so that no save takes its
+  // place.
   void Put(StoredPreset preset, const std::string& path);
-  bool Import(Transfers::Job job, const Then& then);
+  // `played`: the pack in the tree that the user goes to, or none.
+  bool ImportPack(const std::string& path, const Then& then, const std::string& played);
+  bool Import(Transfers::Job job, const Then& then, const std::string& played = {});
   std::set<std::filesystem::path> FindDeletable(const std::filesystem::path& folder, bool isPack) const;
 
   Velmora& mVelmora;
+  std::string mPack;                     // in the tree, of which a preset plays or is about to; or none
   std::string mPartlyRead;               // plays, but isn't the current one; the next follows it
   std::filesystem::path mFactoryFolder;  // of the whole system, only read; empty when there is none
   std::shared_ptr<const FactoryContent> mInstalled;

@@ -68,17 +68,19 @@ void WarmUnit(const FXPedal& pedal, int unit, int blockSize) {
 
 FXChain::FXChain(const Setup& setup, const FXStages& stages, const FXValues& values) : mSetup(setup) {
   for (auto& row : mMix) row.resize(setup.blockSize);
+  for (auto& block : mPast)
+    for (auto& side : block) side.resize(setup.blockSize);
   mGains.resize(setup.blockSize);
   for (RunOut& side : mOver) side.SetSampleRate(setup.sampleRate);
   Edit edit = Prepare(setup, stages, values, {});
   Install(edit);
 }
 
-bool FXChain::Takes(const FXSends& sends, int block) const {
+bool FXChain::Takes(const FXSends& sends, int block, bool heard) const {
   if (block < 0 || block >= kFXBlocks) return false;
   for (const auto& stage : mStages)
     for (const int slot : stage)
-      if (sends.Takes(slot, block)) return true;
+      if (sends.Takes(slot, block) && (heard || !IsVolumeSlot(slot))) return true;
   return false;
 }
 
@@ -137,6 +139,8 @@ void FXChain::Reset(const Setup& setup, const FXValues& values) {
 void FXChain::ResetUnits() {
   const bool fits = static_cast<int>(mMix[0].size()) == mSetup.blockSize;  // and so do all other rows
   for (auto& row : mMix) row.resize(mSetup.blockSize);
+  for (auto& block : mPast)
+    for (auto& side : block) side.resize(mSetup.blockSize);
   mGains.resize(mSetup.blockSize);
   for (RunOut& side : mOver) side.SetSampleRate(mSetup.sampleRate);
   for (FXPedal& pedal : mPedals) {
@@ -220,6 +224,8 @@ bool FXChain::Render(const FXSends& sends, const FXInput& input, int offset, int
         AddRamped(mix[side], Row(slot, shares ? FXPedal::kShared : b, side), frames, level.from * share.from,
                   level.to * share.to);
     }
+    for (int side = 0; traces[b].hasPast && side < 2; ++side)
+      AddRamped(mix[side], mPast[b][side].data(), frames, mLevels[b].from, mLevels[b].to);
   }
   SmoothJumps(pass, mix);
   LetRest(~mModulatorsBefore);
@@ -246,6 +252,7 @@ bool FXChain::RenderModulator(const FXSends& sends, const FXInput& input, int bl
     std::fill_n(outputs[side], frames, 0.0);
     for (int i = 0; i < traces[block].count; ++i)
       AddRamped(outputs[side], Row(traces[block].slots[i], block, side), frames, 1, 1);
+    if (traces[block].hasPast) AddRamped(outputs[side], mPast[block][side].data(), frames, 1, 1);
   }
   return true;
 }
@@ -277,7 +284,7 @@ void FXChain::Walk(Pass pass, Trace* traces) {
       for (int b = 0; b < kFXBlocks; ++b) {
         // A shared effect hears only what shall be heard; others run on, ready for the end of the solo.
         if (!Has(pass.blocks, b)) continue;
-        if (pass.sends.Takes(slot, b) && (!shares || pass.input.blocks[b].heard))
+        if (pass.Takes(slot, b) && (!shares || pass.input.blocks[b].heard))
           blocks |= 1 << b;
         else
           mSends[slot][b] = Glide();
@@ -291,8 +298,11 @@ void FXChain::Walk(Pass pass, Trace* traces) {
       }
       if (shares) Share(pass, slot, blocks);
     }
-    for (int b = 0; b < kFXBlocks; ++b)
+    for (int b = 0; b < kFXBlocks; ++b) {
+      if (!Has(pass.blocks, b)) continue;
+      PassBy(pass, stage, b, traces[b], next[b]);
       if (next[b].count) traces[b] = next[b];
+    }
   }
 }
 
@@ -309,11 +319,11 @@ bool FXChain::IsLate(const Pass& pass, const std::vector<int>& stage) const {
 
 // Runs one unit over the sum of what these blocks send it.
 void FXChain::Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces) {
-  double *left = Row(slot, unit, 0), *right = Row(slot, unit, 1);
+  double *left = Row(slot, unit, 0), *right = Row(slot, unit, 1), *const rows[] = {left, right};
   std::fill_n(left, pass.frames, 0.0);
   std::fill_n(right, pass.frames, 0.0);
   for (int b = 0; b < kFXBlocks; ++b)
-    if (Has(blocks, b)) Gather(pass, slot, unit, b, traces[b]);
+    if (Has(blocks, b)) Gather(pass, b, traces[b], mSends[slot][b], pass.sends.gain[slot][b], rows);
 
   FXPedal& pedal = mPedals[slot];
   FXBase& effect = *pedal.units[unit];
@@ -356,25 +366,26 @@ void FXChain::LeadOver(const Pass& pass, int slot, int unit, int blocks, const T
   }
 }
 
-// A block enters the chain at the first stage that takes it. Later stages take what the last one made of it.
-void FXChain::Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace) {
-  Glide& glide = mSends[slot][block];
+// Adds a part of a block, which glides to this value. A block enters the chain at the first stage that takes
+// it. Later stages take what the last one made of it.
+void FXChain::Gather(const Pass& pass, int block, const Trace& trace, Glide& part, double value,
+                     double* const* sums) {
   const FXInput::Block& input = pass.input.blocks[block];
   const bool begins = !Has(pass.alone ? mModulatorsBefore : mBlocksBefore, block);
-  if (begins && input.joins) glide = Glide();
-  if (const float gain = pass.sends.gain[slot][block]; gain != glide.Target()) glide.To(gain);
-  if (begins && !input.joins) glide.Arrive();
-  const bool moves = glide.Moving();
-  for (int i = 0; moves && i < pass.frames; ++i) mGains[i] = glide.Next();
+  if (begins && input.joins) part = Glide();
+  part.To(value);
+  if (begins && !input.joins) part.Arrive();
+  const bool moves = part.Moving();
+  for (int i = 0; moves && i < pass.frames; ++i) mGains[i] = part.Next();
   const auto add = [&](double* sum, const double* signal, const Ramp& share) {
     if (moves)
       AddMoving(sum, signal, mGains.data(), pass.frames, share.from, share.to);
     else
-      AddRamped(sum, signal, pass.frames, glide.Value() * share.from, glide.Value() * share.to);
+      AddRamped(sum, signal, pass.frames, part.Value() * share.from, part.Value() * share.to);
   };
   const double* sides[] = {input.left + pass.offset, input.right + pass.offset};
   for (int side = 0; side < 2; ++side) {
-    double* sum = Row(slot, unit, side);
+    double* sum = sums[side];
     if (trace.count == 0) add(sum, sides[side], {1, 1});
     for (int i = 0; i < trace.count; ++i) {
       const int source = trace.slots[i];
@@ -382,16 +393,42 @@ void FXChain::Gather(const Pass& pass, int slot, int unit, int block, const Trac
       add(sum, Row(source, shares ? FXPedal::kShared : block, side),
           shares ? mShares[source][block] : Ramp{1, 1});
     }
+    if (trace.hasPast) add(sum, mPast[block][side].data(), {1, 1});
   }
 }
 
-// The sound of a shared effect belongs to its blocks in equal parts. One that fades gives its part to the
-// others as it goes, so that they keep their level.
+// What isn't sent into any pedal of a stage goes past all of them. Volume pedals are faders: beside them
+// nothing does.
+void FXChain::PassBy(const Pass& pass, const std::vector<int>& stage, int block, const Trace& before,
+                     Trace& now) {
+  FXPedal::Past& past = mPedals[stage.front()].pasts[block];
+  if (!now.count) {
+    past = {};
+    return;
+  }
+  float sent = 0;
+  for (int i = 0; i < now.count; ++i)
+    sent = std::max(sent, IsVolumeSlot(now.slots[i]) ? 1 : pass.sends.gain[now.slots[i]][block]);
+  now.hasPast = sent < 1 || past.part.Moving() || past.part.Value() > 0;
+  if (!now.hasPast) return;
+  double* const sums[] = {mMix[0].data(), mMix[1].data()};
+  for (double* sum : sums) std::fill_n(sum, pass.frames, 0.0);
+  Gather(pass, block, before, past.part, 1 - sent, sums);
+  past.wait.To(IsLate(pass, stage));
+  past.wait.Process(sums[0], sums[1], pass.frames);
+  for (int side = 0; side < 2; ++side) std::copy_n(sums[side], pass.frames, mPast[block][side].data());
+}
+
+// The sound of a shared effect belongs to its blocks as they are sent there. One that fades gives its part to
+// the others as it goes, so that they keep their level.
 void FXChain::Share(const Pass& pass, int slot, int blocks) {
+  const auto weight = [&](int b) {
+    return mWeights[b] * (IsVolumeSlot(slot) ? 1 : pass.sends.gain[slot][b]);
+  };
   double sum = 0, loudest = 0;
   for (int b = 0; b < kFXBlocks; ++b) {
     if (!Has(blocks, b)) continue;
-    sum += mWeights[b];
+    sum += weight(b);
     loudest = std::max(loudest, pass.input.blocks[b].tailLevel);
   }
   mSharedLevels[slot].To(loudest, loudest > mSharedLevels[slot].to);
@@ -400,7 +437,7 @@ void FXChain::Share(const Pass& pass, int slot, int blocks) {
     if (!Has(blocks, b)) continue;
     Ramp& share = mShares[slot][b];
     if (!Has(mBlocksBefore, b)) share.to = 0;  // the others make room for it
-    share.To(sum > 0 ? mWeights[b] / sum : 0, begins);
+    share.To(sum > 0 ? weight(b) / sum : 0, begins);
   }
 }
 

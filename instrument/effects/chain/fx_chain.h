@@ -33,6 +33,13 @@ struct FXPedal {
   }
   // Units that played in the last piece, and in the one at hand, bit by bit. Others begin empty.
   int awake = 0, plays = 0;
+  // Of each block, what isn't sent into this pedal or those beside it. It belongs to the first one of a
+  // stage.
+  struct Past {
+    Glide part{1};
+    Wait wait;
+  };
+  std::array<Past, kFXBlocks> pasts;
 };
 
 // What the blocks bring to a slice of sound, and the time in which it happens.
@@ -41,7 +48,7 @@ struct FXInput {
     const double* left = nullptr;  // from the slice's first frame on
     const double* right = nullptr;
     bool active = false;   // a carrier that sounds or still rings
-    bool heard = true;     // not silenced by another block's solo
+    bool heard = true;     // not silenced by another block's solo; of a modulator: also by itself
     bool joins = false;    // it has sounded for a while, but not through the chain
     bool rings = false;    // nothing comes in any more
     double tailLevel = 1;  // 1 while it sounds, then falling
@@ -77,8 +84,9 @@ class FXChain {
 
   const Setup& GetSetup() const { return mSetup; }
   const FXStages& Stages() const { return mStages; }
-  // Whether the block is heard through the chain instead of directly.
-  bool Takes(const FXSends& sends, int block) const;
+  // Whether the block is heard through the chain instead of directly. One that is heard only through others
+  // goes past all volume pedals.
+  bool Takes(const FXSends& sends, int block, bool heard = true) const;
   // Null for unknown slots and pedals that were never in the chain. Unit FXPedal::kShared is that of all
   // blocks.
   FXBase* Unit(int slot, int unit) const;
@@ -127,10 +135,12 @@ class FXChain {
                        double* right);
 
  private:
-  // The pedals that a block's sound consists of, behind the last stage that took it.
+  // The pedals that a block's sound consists of, behind the last stage that took it, and whether a part of it
+  // has gone past them.
   struct Trace {
     int count = 0;
     uint8_t slots[kFXSlots];
+    bool hasPast = false;
   };
   // A level that moves within a slice.
   struct Ramp {
@@ -149,6 +159,9 @@ class FXChain {
     bool alone;           // every block through its own units
     bool isLate = false;  // a pedal of the stage at hand: the others wait for it
     bool Shares(int slot) const { return sends.shared[slot] && !alone; }
+    bool Takes(int slot, int block) const {
+      return sends.Takes(slot, block) && (!alone || input.blocks[block].heard || !IsVolumeSlot(slot));
+    }
   };
 
   void ResetUnits();
@@ -157,7 +170,9 @@ class FXChain {
   bool IsLate(const Pass& pass, const std::vector<int>& stage) const;
   void Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces);
   void LeadOver(const Pass& pass, int slot, int unit, int blocks, const Trace* traces, bool joins);
-  void Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace);
+  void Gather(const Pass& pass, int block, const Trace& trace, Glide& part, double value,
+              double* const* sums);
+  void PassBy(const Pass& pass, const std::vector<int>& stage, int block, const Trace& before, Trace& now);
   void Share(const Pass& pass, int slot, int blocks);
   uint64_t Shape(const FXSends& sends, const FXInput& input) const;
   void SmoothJumps(const Pass& pass, double* const* mix);
@@ -176,8 +191,9 @@ class FXChain {
   int mBlocksBefore = 0, mModulatorsBefore = 0;
 
   std::vector<double> mMix[2];
-  std::vector<double> mGains;  // of a send that moves
-  uint64_t mShape = 0;         // of the routes: when it changes, the sound may jump
+  std::vector<double> mGains;               // of a send that moves
+  std::vector<double> mPast[kFXBlocks][2];  // what went past the pedals
+  uint64_t mShape = 0;                      // of the routes: when it changes, the sound may jump
   RunOut mOver[2];
   double mRinging[kFXBlocks] = {};
   Missing mMissing;

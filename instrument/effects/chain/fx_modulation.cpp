@@ -55,6 +55,13 @@ double FXLinks::Sum(int slot, int param, const FXSources& sources) const {
   return sum;
 }
 
+double FXLinks::Reach(int slot, int param) const {
+  double reach = 0;
+  for (int i = mFirst[slot][param]; i < mEnd[slot][param]; ++i)
+    reach += std::abs(mLinks[i].amount) * (mLinks[i].source == FXLink::kOutput ? kOutputScale : 1);
+  return reach;
+}
+
 void FXKnobs::Turn(const FXSources& sources, int blocks, bool firstPiece) const {
   for (const auto& stage : chain.Stages())
     for (const int slot : stage) {

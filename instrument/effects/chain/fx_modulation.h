@@ -35,6 +35,8 @@ class FXLinks {
   bool AnyMoves() const { return mAnyMoves; }
   // What all links together add, as a part of the parameter's range.
   double Sum(int slot, int param, const FXSources& sources) const;
+  // The most that they can add or take away, likewise.
+  double Reach(int slot, int param) const;
 
  private:
   std::vector<FXLink> mLinks;  // by parameter

@@ -9,7 +9,7 @@
 // Whether its mix is open, or something may open it. Not for volume pedals.
 bool IsFXHeard(int slot, const FXValues& values, const FXLinks& links);
 
-// Of one pedal, while it is heard.
+// Of one pedal, while it is heard. What its linked knobs can come to counts as well.
 FXTail GetFXTail(int slot, const FXValues& values, const FXLinks& links, double tempo);
 
 // Of all the pedals that a block goes into.

@@ -29,7 +29,7 @@ void Voice::Finish(const BlockPiece& piece, int first, int n, VoiceRows& rows, f
   }
   Row cosine, sine;
   const bool turned = Pan(rows, first, n, cosine, sine);
-  if (mBlock->voicesSend) Send(rows, first, n, turned ? cosine.v : nullptr, sine);
+  Send(rows, first, n, turned ? cosine.v : nullptr, sine);
 
   BlockDC(piece, rows, first, n);
   float* channels[2] = {rows.left, rows.Right()};

@@ -270,6 +270,22 @@ TEST(EffectWindow, APresetSavedInOneInstanceStandsInTheMenuOfAll) {
   EXPECT_TRUE(HasItem(effect, "User Presets", "From Next Door"));
 }
 
+TEST(EffectWindow, APresetIsSavedBesideTheOneThatPlays) {
+  OpenEffect effect;
+  PresetManager& presets = effect.plugin.Presets();
+  const std::filesystem::path root = presets.GetPresetsRootPath(), own = presets.GetUserPresetsPath();
+  ASSERT_TRUE(presets.SavePreset("Crunch"));
+  for (const char* folder : {"Guitars", "imported/Friend"}) {
+    std::filesystem::create_directories(root / folder);
+    std::filesystem::copy_file(own / "Crunch.fxp", root / folder / "Crunch.fxp");
+  }
+  ASSERT_TRUE(presets.LoadPreset(root / "Guitars/Crunch.fxp"));
+  EXPECT_EQ(presets.GetSaveTarget("Crunch"), root / "Guitars/Crunch.fxp");
+  EXPECT_EQ(presets.GetSaveTarget("Lead"), root / "Guitars/Lead.fxp");
+  ASSERT_TRUE(presets.LoadPreset(root / "imported/Friend/Crunch.fxp"));
+  EXPECT_EQ(presets.GetSaveTarget("Crunch"), own / "Crunch.fxp") << "a friend's";
+}
+
 TEST(EffectWindow, ANewerVersionStaysKnownToAllWindows) {
   WebServer server;
   server.Set("/version.json", WebServer::Page(R"({"latest_fx_version":"9.0.0"})"));

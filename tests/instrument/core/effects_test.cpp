@@ -171,6 +171,56 @@ TEST(EffectsInTheInstrument, AModulatorsEffectsAreHeardOnlyInTheBlockItFeeds) {
   EXPECT_LT(difference(30000, 47000), 0.01);
 }
 
+// Through one pedal all notes of a modulator are one signal: each note would be shaped by all others.
+TEST(EffectsInTheInstrument, AChordKeepsItsNotesWhereBlocksShapeEachOther) {
+  constexpr int kEq = 0, kVolume1 = 10;
+  enum Case { kPlain, kVolumePedal, kByHand, kLouderByHand };
+  const auto play = [](Case which, int way) {
+    InstrumentPlayer player;
+    player.Turn(1, BlockParam::kOscOn, 1);
+    player.Turn(1, BlockParam::kOctave, 1);
+    player.Turn(1, BlockParam::kSendTo, 1);
+    player.Turn(1, way, 1);
+    if (which == kVolumePedal) player.velmora->SetFXStages({{kVolume1}});
+    if (which >= kByHand) player.Turn(FXSendParamNumber(kEq, 1), 1);
+    if (which == kLouderByHand) {
+      player.Turn(Knob(kEq, 4), 100);
+      for (int band = 1; band < 4; ++band) player.Turn(Knob(kEq, band), 6);
+    }
+    player.Play(1024);
+    for (int i = 0; i < 10; ++i) player.velmora->IdleTick();  // a blend gets its room
+    for (const int key : {60, 64, 67}) player.Press(key, player.now);
+    return player.Play(24000);
+  };
+  for (const int way : {BlockParam::kDFM, BlockParam::kAFM, BlockParam::kAM, BlockParam::kBlend}) {
+    const Sound plain = play(kPlain, way);
+    const auto apart = [&](Case which) {
+      const Sound sound = play(which, way);
+      double most = 0;
+      for (size_t i = 0; i < sound.left.size(); ++i)
+        most = std::max(most, std::abs(sound.left[i] - plain.left[i]));
+      return most;
+    };
+    EXPECT_LT(apart(kVolumePedal), 1e-5) << way;
+    EXPECT_LT(apart(kByHand), 1e-5) << way;
+    EXPECT_EQ(apart(kLouderByHand) > 0.01, way != BlockParam::kBlend) << way;
+  }
+}
+
+TEST(EffectsInTheInstrument, AMacroThatLengthensTheDelayLeavesItsEchoes) {
+  InstrumentPlayer player;
+  player.Turn(FXSendParamNumber(kDelay, 0), 1);
+  player.Turn(Knob(kDelay, 3), 40);
+  player.velmora->SetLink(LinkSource::Macro(0), Knob(kDelay, 0), 1);
+  player.Turn(GlobalParam::kMacro, 0.4);
+  player.Turn(0, BlockParam::kRelease, 1);
+  player.Play(4800);
+  player.Press(60, player.now);
+  player.Release(60, player.now + 4800);
+  player.Play(12000);
+  EXPECT_GT(player.Play(4 * 48000).Peak(), 0.02);
+}
+
 TEST(EffectsInTheInstrument, TheChainChangesWhileItPlaysWithoutAGap) {
   InstrumentPlayer player;
   player.Turn(FXSendParamNumber(kReverb, 0), 1);

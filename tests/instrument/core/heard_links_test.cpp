@@ -1,10 +1,14 @@
-// What can be linked is heard: each parameter of a block that takes links, moved by a macro.
+// What can be linked is heard: each parameter of a block that takes links, moved by a macro. And it goes as
+// far as its knob shows.
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <numbers>
+#include <optional>
 
+#include "instrument/core/velmora.h"
+#include "instrument/links/link_reach.h"
 #include "instrument/links/link_rules.h"
 #include "instrument/synth/player.h"
 
@@ -45,8 +49,8 @@ bool IsOfRoute(int param) {
   return param == P::kBlend || (param >= P::kBlendGain && param <= P::kAMGain);
 }
 
-// Left and right, with the parameter moved by that much.
-std::vector<float> Played(int param, float amount) {
+// Left and right, with the parameter at this value and moved by that much.
+std::vector<float> Played(int param, float amount, std::optional<double> value = {}) {
   Player p;
   const auto set = [&](const auto& settings) {
     for (const Setting& s : settings) p.Set(0, s.param, s.value);
@@ -76,7 +80,9 @@ std::vector<float> Played(int param, float amount) {
       for (const auto& [id, value] : lfo) p.Set(0, P::Lfo(i, id), value);
     }
   }
-  p.Set(0, 2203, 0.5);
+  if (value) p.Set(0, param, *value);
+  if (param == P::kPhase) p.Set(0, P::kUnison, 1);  // whose parts spread by the knob alone
+  p.Set(0, GlobalParam::kMacro, 0.5);
   p.Link(0, links);
   p.Play(128);
   p.MakeRoom();
@@ -99,6 +105,30 @@ TEST(HeardLinks, EveryParameterThatTakesOneFollowsIt) {
     for (size_t i = 0; i < still.size(); ++i)
       difference = std::max<double>(difference, std::fabs(still[i] - moved[i]));
     EXPECT_GT(difference, 1e-3) << "parameter " << param;
+  }
+}
+
+double Difference(const std::vector<float>& a, const std::vector<float>& b) {
+  double sum = 0;
+  for (size_t i = 0; i < a.size(); ++i) sum += std::pow(a[i] - b[i], 2);
+  return std::sqrt(sum / static_cast<double>(a.size()));
+}
+
+// At the end of a link's ring the knob alone would sound the same.
+TEST(HeardLinks, AKnobShowsHowFarItsLinksGo) {
+  constexpr double kAmount = 0.34, kMacro = 0.5;
+  Velmora velmora{iplug::InstanceInfo{}};
+  velmora.GetParam(P::kArpSync)->Set(0);
+  for (int param = 0; param < P::kArpRandom + 4; ++param) {
+    if (!FollowsLinks(param) || param == P::kSampleLoopShift) continue;  // which is shown in the wave
+    const Link link{LinkSource::Macro(0), kVelmoraParams.NumberOf(0, param), kAmount * kMacro};
+    iplug::IParam& knob = *velmora.GetParam(link.param);
+    knob.SetNormalized(0.4);
+    const double end = knob.GetNormalized() + link.amount * ReachOf(velmora, link, kVelmoraParams);
+    const std::vector<float> moved = Played(param, kAmount, knob.Value());
+    const double way = Difference(moved, Played(param, 0, knob.Value()));
+    EXPECT_LT(Difference(moved, Played(param, 0, knob.FromNormalized(end))), 0.1 * way + 1e-5)
+        << "parameter " << param << " at " << knob.Value();
   }
 }
 

@@ -78,6 +78,36 @@ TEST_F(Packs, SoundTheSameOnAFriendsMachine) {
   }
 }
 
+// An exported preset is one, too, wherever the user puts it.
+TEST_F(Packs, ArePlayedByTheArrowsWhereTheyLie) {
+  for (const char* name : {"A", "C"}) ASSERT_TRUE(Presets().SavePreset(name));
+  MakeSound();
+  ASSERT_TRUE(Presets().SavePreset("Duo"));
+  const fs::path duo = mFolders.userPresets / "Duo.fxp", pack = mFolders.userPresets / "B.fxp";
+  ASSERT_TRUE(Done(Presets().ExportPresetToZip(duo, pack)));
+  fs::remove(duo);
+  Presets().ScanPresets();
+  const fs::path played = mFolders.importedPresets / "Duo.fxp";
+  ASSERT_TRUE(Presets().LoadPreset(mFolders.userPresets / "A.fxp"));
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_TRUE(Done(Presets().LoadNextPreset()));
+    EXPECT_EQ(Presets().GetCurrentPresetPath(), played);
+    EXPECT_TRUE(Presets().LoadNextPreset());
+    EXPECT_EQ(Presets().GetCurrentPresetName(), "C");
+    EXPECT_TRUE(Done(Presets().LoadPrevPreset()));
+    EXPECT_EQ(Presets().GetCurrentPresetPath(), played);
+    EXPECT_TRUE(Presets().LoadPrevPreset());
+    EXPECT_EQ(Presets().GetCurrentPresetName(), "A");
+  }
+  EXPECT_EQ(FilesIn(mFolders.importedPresets), "Duo.fxp, ") << "it comes once";
+
+  // Whoever steps on before it is there isn't brought back.
+  EXPECT_TRUE(Presets().LoadNextPreset());
+  EXPECT_TRUE(Presets().LoadNextPreset());
+  Presets().GetTransfers().Finish();
+  EXPECT_EQ(Presets().GetCurrentPresetName(), "C");
+}
+
 // The second "Duo" must not change the kick of the first.
 TEST_F(Packs, KeepApartWhatHasTheSameName) {
   const fs::path duo = mFolders.userPresets / "Duo.fxp", packs[] = {mBase / "1.zip", mBase / "2.zip"};

@@ -99,6 +99,51 @@ TEST(Chain, ParallelPedalsHearTheSameAndTheNextStageHearsTheirSum) {
   }
 }
 
+// The effect goes with its send, the sound stays: whoever shares the pedal, and whatever comes behind it.
+TEST(Chain, WhatIsNotSentGoesPastThePedal) {
+  for (const bool shared : {true, false}) {
+    for (const double send : {1.0, 0.25, 0.01, 0.0}) {
+      SCOPED_TRACE(send);
+      Board board({{kDelay}, {kDelay2}}, Delays({{kDelay, 1}, {kDelay2, 10}}));
+      for (bool& each : board.sends.shared) each = shared;
+      board.Send(kDelay, 0, send);
+      board.Send(kDelay, 1, 1);
+      board.Send(kDelay2, 0, 1);  // only this one goes on there
+      board.Play(0, Sound::Click(2000));
+      board.Play(1, Sound(2000));
+      const Sound out = board.Render(2000);
+      EXPECT_NEAR(out.left[480], 1 - send, 1e-7);
+      const double share = shared && send > 0 ? send / (1 + send) : 1;  // of the pedal that both go through
+      EXPECT_NEAR(out.left[48 + 480], send * share, 1e-7);
+      EXPECT_NEAR(out.left[48], send * (1 - share), 1e-7);
+    }
+  }
+}
+
+TEST(Chain, ASendThatMovesOrEndsLeavesTheLevelAsItIs) {
+  for (const int slot : {kEq, kDist}) {  // they do nothing here, but a distortion takes its time for it
+    FXValues values;
+    values.at[kDist][5] = 1;
+    Board board({{slot}, {kReverb}}, values);
+    board.Send(slot, 0, 1);
+    board.Send(kReverb, 0, 1);
+    board.Play(0, Sound::Tone(110. / 48000, 200000, 0.001));
+    board.Render(12800);
+    for (const double send : {0.3, 0.01, 0.0, 0.5, 1.0}) {
+      board.Send(slot, 0, send);
+      for (int i = 0; i < 10; ++i)
+        EXPECT_NEAR(board.Render(512).Peak() / 0.001, 1, 0.05) << slot << " " << send;
+    }
+  }
+}
+
+TEST(Chain, AVolumePedalIsAFader) {
+  Board board(FXStages{{kVolume1}});
+  board.Send(kVolume1, 0, 0.25);
+  board.Play(0, Sound::Click(200));
+  EXPECT_NEAR(board.Render(200).Peak(), 0.25, 1e-9);
+}
+
 TEST(Chain, ABlockSkipsStagesThatDoNotTakeIt) {
   Board board({{kDelay}, {kDelay2}, {kDelay3}}, Delays({{kDelay, 1}, {kDelay2, 100}, {kDelay3, 10}}));
   board.Send(kDelay, 3, 1);
@@ -250,6 +295,7 @@ TEST(Chain, AModulatorHasItsOwnWayThroughThePedals) {
   board.input.blocks[4].right = click.right.data();
   ASSERT_TRUE(
       board.chain.RenderModulator(board.sends, board.input, 4, 500, out.left.data(), out.right.data()));
+  EXPECT_NEAR(out.left[0], 0.5, 1e-9);
   EXPECT_NEAR(out.left[48], 0.5, 1e-9);
   EXPECT_EQ(out.Peak(49), 0);
   // The pedal that the others share heard nothing of it.
@@ -387,6 +433,24 @@ TEST(Tails, LastAsLongAsTheSlowestPedal) {
   EXPECT_EQ(tail(0).delay, 30);
   set(kDelay, 4, 1), set(kDelay, 0, 1), set(kDelay, 2, 1);  // "32/1"
   EXPECT_NEAR(tail(0).echoSpan, 16.1, 1e-9);
+}
+
+// A macro may have brought the echo further away than its knob says.
+TEST(Tails, ReachAsFarAsTheLinksOfTheirKnobs) {
+  FXValues values;
+  double* const delay = values.at[kDelay];
+  delay[0] = delay[1] = 200, delay[3] = 40;
+  const int time = FXParamNumber(kDelay, 0);
+  const auto span = [&](double amount) {
+    return GetFXTail(kDelay, values, FXLinks({{time, FXLink::kMacro, 0, 0, amount}}), 120).echoSpan;
+  };
+  const double longest = FXValues::Row(kDelay, 0).max / 1000;
+  EXPECT_NEAR(span(0), 0.3, 1e-9);
+  EXPECT_NEAR(span(0.1), 0.3 + 0.1 * longest, 0.01);
+  EXPECT_NEAR(span(-0.1), span(0.1), 1e-9) << "the macro goes both ways";
+  EXPECT_NEAR(span(1), longest + 0.1, 1e-9);
+  delay[4] = 1;  // in steps of the tempo, the least value is the longest
+  EXPECT_GT(span(1), 16);
 }
 
 TEST(RingOut, EndsWhenNothingHasReturnedForTheSpanOfAnEcho) {

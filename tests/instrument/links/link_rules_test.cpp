@@ -55,13 +55,16 @@ TEST(LinkRules, MacrosNeverMoveEachOtherInACircle) {
   EXPECT_FALSE(links.Has(LinkSource::Macro(2), G::kMacro));
 }
 
-TEST(LinkRules, AMacroTakesThePlaceOfAnother) {
+// Factory sounds keep their level by macros that lower the volume.
+TEST(LinkRules, AMacroComesAndGoesBesideTheOthers) {
   LinkModel links;
   links.Set(LinkSource::Macro(3), P::kPan, 0.4);
   links.Set(kWheel, P::kPan, 0.4);
+  const std::vector<Link> before = links.List();
   EXPECT_TRUE(links.Toggle(kMacro, P::kPan));
-  EXPECT_FALSE(links.Has(LinkSource::Macro(3), P::kPan));
-  EXPECT_TRUE(links.Has(kWheel, P::kPan));
+  EXPECT_EQ(links.List().size(), 3u);
+  EXPECT_TRUE(links.Toggle(kMacro, P::kPan));
+  EXPECT_EQ(links.List(), before);
 }
 
 TEST(LinkList, IsSortedByKindThenByNames) {

@@ -115,7 +115,8 @@ TEST_F(Library, SavesAForeignNameIntoItsOwnFile) {
   fs::copy_file(foreign, imported);
   EXPECT_TRUE(library.LoadPreset(imported.string()));
   EXPECT_EQ(library.sound, "two");
-  EXPECT_EQ(library.GetSaveTarget("Мой"), own / "Preset.fxp") << "it isn't the user's own";
+  EXPECT_EQ(library.GetSaveTarget("Мой"), own / "Мой.fxp") << "a copy among the user's own";
+  EXPECT_EQ(library.GetSaveTarget("Мой 2"), own / "2.fxp");
 }
 
 }  // namespace

@@ -87,9 +87,14 @@ void Arpeggiator::FindClock(const SongClock& transport, double sampleRate, int f
   if (!jumped && clock == kSongClock) mPlace.step = Wrap(step + mPlace.offset, Steps());
 }
 
-double Arpeggiator::FramesIntoStep() const {
-  if (mClock != kSongClock || !mPlace.clockKnown) return kNever;
-  return (mPlace.clock - Swing(SwingAmount()).Begin(mPlace.clockStep)) / mPerFrame;
+// A hand that is later than half a step is early for the next one.
+bool Arpeggiator::MeansThisStep(bool isHand) const {
+  if (mClock != kSongClock || !mPlace.clockKnown) return false;
+  const Swing swing(SwingAmount());
+  const double late = (mPlace.clock - swing.Begin(mPlace.clockStep)) / mPerFrame;
+  const double half = swing.Length(mPlace.clockStep) / 2 / mPerFrame;
+  return late < mSampleRate * kLateSeconds ||
+         (isHand && late < std::min(mSampleRate * kLateHandSeconds, half));
 }
 
 void Arpeggiator::Run(int from, int to, const float* trigger, ArpOutput& output) {

@@ -109,10 +109,7 @@ Project ImportMidi(const Project& song, const ParsedMidiSong& file, ImportedTrac
   Project result = song;
   SetTempo(result, file.tempo);
   const auto isMeter = [](int number) { return number >= 1 && number <= kMaxMeter; };
-  if (isMeter(file.meterNum) && isMeter(file.meterDen)) {
-    result.meterNum = file.meterNum;
-    result.meterDen = file.meterDen;
-  }
+  if (isMeter(file.meterNum) && isMeter(file.meterDen)) SetMeter(result, file.meterNum, file.meterDen);
   for (int t = 0; t < kOscTracks; ++t) {
     const int group = song.tracks[t].linkGroup;
     for (int other = 0; other < kOscTracks && group != 0 && tracks[t] < 0; ++other)

@@ -91,12 +91,10 @@ void MidiDispatch::PressKey(const IMidiMsg& msg, const Strike& strike, int block
   });
 }
 
-// Of the notes that a block plays, those that a key strikes once more. What the song or its editor holds is
-// left alone.
+// Of the notes that a block plays, those that a key strikes once more, whoever holds them.
 NoteSet MidiDispatch::StruckAgain(int block, const Strike& strike) const {
   if (strike.key < 0 || !(strike.blocks >> block & 1)) return {};
-  return keys.NotesFor(NoteSet().set(strike.key), block, PlaysOneNote(block)) & mTold[block].notes &
-         ~sequencer.HeldNotes(block);
+  return keys.NotesFor(NoteSet().set(strike.key), block, PlaysOneNote(block)) & mTold[block].notes;
 }
 
 bool MidiDispatch::PlaysOneNote(int block) const {
@@ -220,10 +218,12 @@ void MidiDispatch::KeepLastHeldKey() {
 void MidiDispatch::StartChordRecording() {
   mChordRecording = true;
   if (std::exchange(mRecords, true)) return;
+  std::array<NoteSet, kNumBlocks> played;
+  for (int b = 0; b < kNumBlocks; ++b) played[b] = mTold[b].notes & NotesOfKeys(b);
   HeldKeys recorded;
   for (int note = 0; note < 128; ++note) {
     int blocks = 0;
-    for (int b = 0; b < kNumBlocks; ++b) blocks |= mTold[b].notes[note] << b;
+    for (int b = 0; b < kNumBlocks; ++b) blocks |= played[b][note] << b;
     if (blocks) {
       const NotePress& press = mNotes[note];
       recorded.Hold(note, press.channel, note, NoteSet().set(note), blocks, press.press);
@@ -245,13 +245,14 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
   const uint8_t focus = mModes.FocusedBlocks();
   const int played = focus & sequencer.Blocks();
   const double amount = msg.mData2 / 127.0;
+  // The way back reaches every block, also those that lost the focus meanwhile.
+  const auto reached = [](double value, int blocks) { return value == 0 ? kAllBlocks : blocks; };
   switch (msg.StatusMsg()) {
     case IMidiMsg::kNone:
       return;
     case IMidiMsg::kPitchWheel: {
-      // The wheel's way back reaches every block, also those that lost the focus meanwhile.
       const double bend = msg.PitchWheelValue();
-      const int blocks = bend == 0 ? kAllBlocks : played;
+      const int blocks = reached(bend, played);
       if (msg.Channel() == 0) mWheels.Turn(EngineView::kBend, blocks, bend);
       TurnWheels();
       RecordWheel(msg, played);
@@ -261,6 +262,8 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
       break;
     case IMidiMsg::kPolyAftertouch:
       return PressHarder(msg);
+    case IMidiMsg::kChannelAftertouch:
+      return Send(reached(msg.mData1, focus), msg);
     default:
       return Send(focus, msg);
   }
@@ -271,15 +274,15 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
     case kResetControllers:
       return ResetControllers(msg.mOffset);
     case IMidiMsg::kModWheel:
-      mWheels.Turn(EngineView::kMod, played, amount);
+      mWheels.Turn(EngineView::kMod, reached(amount, played), amount);
       TurnWheels();
       RecordWheel(msg, played);
-      return Send(played, msg);
+      return Send(reached(amount, played), msg);
     case IMidiMsg::kBreath:
       for (int b = 0; b < kNumBlocks; ++b) {
-        if (focus >> b & 1) mEngine.synth.Block(b).mBreathValue = amount;
+        if (reached(amount, focus) >> b & 1) mEngine.synth.Block(b).mBreathValue = amount;
       }
-      break;
+      return Send(reached(amount, focus), msg);
     case IMidiMsg::kSustain:
       return SetPedal(msg.mData2 > 63, msg.mOffset);
     default:

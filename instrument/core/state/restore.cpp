@@ -189,7 +189,12 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
     // The same song goes on, and with it whatever is being recorded.
     uint64_t known = 0;
     const velmora_seq::Project now = Song().GetMidiSequencerProject(&known);
-    const velmora_seq::Project restored = velmora_seq::RestoreEdit(now, pick(*step.song).Song());
+    velmora_seq::Project restored = velmora_seq::RestoreEdit(now, pick(*step.song).Song());
+    for (const ParamChange& change : step.paramChanges) {
+      // The song was kept in the middle of the edit, when the switch had moved already.
+      const auto [block, own] = kVelmoraParams.PlaceOf(change.paramIdx);
+      if (block >= 0 && own == BlockParam::kSolo) restored.tracks[block].solo = now.tracks[block].solo;
+    }
     if (Song().UpdateMidiSequencerProject(restored, known) == 0)
       Song().UpdateMidiSequencerProject(restored, 0);  // automation was faster
   }

@@ -42,6 +42,20 @@ TEST_F(TrackLinks, ANewRouteBringsTheMusicAlongAndUndoTakesBothBack) {
   EXPECT_FALSE(velmora.CanRedo());
 }
 
+TEST_F(TrackLinks, UndoOfACopiedBlockTakesItsSoloBackToo) {
+  Install(SongWith({velmora_seq::MakeNote(0, 1, 60)}, 1));
+  Set(0, P::kSendTo, 1 << 1);
+  Set(0, P::kAM, 1);
+  Set(0, P::kSolo, 1);
+  velmora.CopyAllParams(0, 3);
+  ASSERT_TRUE(velmora.BlockSwitch(3, P::kSolo));
+  ASSERT_TRUE(velmora.UndoParamChange());
+  EXPECT_FALSE(velmora.BlockSwitch(3, P::kSolo));
+  EXPECT_TRUE(velmora.BlockSwitch(0, P::kSolo));
+  ASSERT_TRUE(velmora.RedoParamChange());
+  EXPECT_TRUE(velmora.BlockSwitch(3, P::kSolo));
+}
+
 TEST_F(TrackLinks, ASoundThatIsLoadedKeepsItsOwnSong) {
   Install(SongWith({velmora_seq::MakeNote(0, 1, 60)}, 1));
   auto sound = velmora.CurrentSound();

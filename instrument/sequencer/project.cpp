@@ -151,6 +151,11 @@ bool ReachesBeyond(const Project& song, float length) {
 
 }  // namespace
 
+void FillLastBar(Project& project) {
+  const auto bars = static_cast<int>(std::ceil(project.length / project.BeatsPerBar() - kHair));
+  project.length = std::max(project.length, LengthOfBars(project, bars));
+}
+
 void SetMeter(Project& project, int numerator, int denominator) {
   if (numerator == project.meterNum && denominator == project.meterDen) return;
   const bool isEmpty = IsEmpty(project);

@@ -172,6 +172,7 @@ void SetTempo(Project& project, double tempo);
 // Changes the meter, and the length with it: a song has whole bars. An empty one keeps their number, any
 // other goes on to the end of its last bar. Back in the old meter it has its old length.
 void SetMeter(Project& project, int numerator, int denominator);
+void FillLastBar(Project& project);  // of a song that was stored without
 
 // The tracks that are switched so, bit by bit.
 struct TrackSwitches {

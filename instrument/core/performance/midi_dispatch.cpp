@@ -206,6 +206,7 @@ void MidiDispatch::SetModes(PlayModes& newModes) {
               [&](int key) { keys.mKeyBlocks[key] &= mModes.FocusedBlocks() | keys.mPedalBlocks[key]; });
   KeepLastHeldKey();
   Update(0);
+  ReachBlocks();
 }
 
 void MidiDispatch::KeepLastHeldKey() {
@@ -263,6 +264,7 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
     case IMidiMsg::kPolyAftertouch:
       return PressHarder(msg);
     case IMidiMsg::kChannelAftertouch:
+      mPressure[msg.Channel()] = msg.mData1;
       return Send(reached(msg.mData1, focus), msg);
     default:
       return Send(focus, msg);
@@ -279,6 +281,7 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
       RecordWheel(msg, played);
       return Send(reached(amount, played), msg);
     case IMidiMsg::kBreath:
+      mBreath = amount;
       for (int b = 0; b < kNumBlocks; ++b) {
         if (reached(amount, focus) >> b & 1) mEngine.synth.Block(b).mBreathValue = amount;
       }
@@ -291,6 +294,22 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
   Send(focus, msg);
 }
 
+// A block that is played from now on hears what is up already.
+void MidiDispatch::ReachBlocks() {
+  int played = mModes.FocusedBlocks() & sequencer.Blocks();
+  for (int b = 0; b < kNumBlocks; ++b) played &= ~(!mEngine.BlockSwitch(b, P::kOscOn) << b);
+  const int joined = played & ~std::exchange(mReached, played);
+  if (joined == 0) return;
+  mWheels.Join(joined);
+  TurnWheels();
+  for (int b = 0; b < kNumBlocks; ++b) {
+    if (joined >> b & 1) mEngine.synth.Block(b).mBreathValue = mBreath;
+  }
+  for (int channel = 0; channel < 16; ++channel) {
+    if (mPressure[channel] > 0) Send(joined, IMidiMsg::ChannelAftertouch(mPressure[channel], 0, channel));
+  }
+}
+
 // A third hand: it keeps the keys that the others let go. The blocks don't hear of it.
 void MidiDispatch::SetPedal(bool down, int offset) {
   if (std::exchange(mSustainDown, down) == down || down) return;
@@ -298,9 +317,10 @@ void MidiDispatch::SetPedal(bool down, int offset) {
   Update(offset);
 }
 
-// A key's pressure, to each note that it plays.
+// A key's pressure, to each note that it plays. It may come to rest after its key.
 void MidiDispatch::PressHarder(const IMidiMsg& msg) {
   const int key = msg.mData1;
+  if (msg.mData2 == 0 && !keys.mKeyHeld[key]) return Send(kAllBlocks, msg);
   for (int b = 0; b < kNumBlocks; ++b) {
     ForEachNote(NotesOfKeys(b, NoteSet().set(key)) & mTold[b].notes, [&](int note) {
       const int status = IMidiMsg::kPolyAftertouch << 4 | mTold[b].channels[note];
@@ -322,6 +342,7 @@ void MidiDispatch::ResetControllers(int offset) {
     RecordWheel(IMidiMsg::ControlChange(IMidiMsg::kModWheel, 0, offset), played);
   mWheels.Turn(EngineView::kMod, kAllBlocks, 0);
   ReleaseWheels(offset);
+  mBreath = 0;
   for (int b = 0; b < kNumBlocks; ++b) mEngine.synth.Block(b).mBreathValue = 0;
   SetPedal(false, offset);
 }
@@ -329,6 +350,7 @@ void MidiDispatch::ResetControllers(int offset) {
 void MidiDispatch::ReleaseWheels(int offset) {
   mWheels.Turn(EngineView::kBend, kAllBlocks, 0);
   TurnWheels();
+  mPressure.fill(0);
   for (int channel = 0; channel < 16; ++channel) {
     Send(kAllBlocks, IMidiMsg::PitchWheel(0, offset, channel));
     Send(kAllBlocks, IMidiMsg::ChannelAftertouch(0, offset, channel));
@@ -373,7 +395,10 @@ void MidiDispatch::FollowParams() {
     changed = true;
     mTold[b].notes.reset();
   }
-  if (changed) Update(0);
+  if (changed) {
+    Update(0);
+    ReachBlocks();
+  }
   if (!std::exchange(mPolyphonyChanged, false)) return;
   for (int b = 0; b < kNumBlocks; ++b) FillVoices(b);
 }

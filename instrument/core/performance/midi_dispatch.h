@@ -78,6 +78,7 @@ class MidiDispatch {
   void PressKey(const iplug::IMidiMsg& msg, const Strike& strike, int blocks, bool stays);
   void PressHarder(const iplug::IMidiMsg& msg);
   void PlayControl(const iplug::IMidiMsg& msg);
+  void ReachBlocks();
   void Send(int blocks, const iplug::IMidiMsg& msg);
 
   bool PlaysChord() const { return mModes.mChordModeActive && !mModes.mRecordedChord.empty(); }
@@ -126,5 +127,8 @@ class MidiDispatch {
   size_t mNextSongNote = 0;
   int64_t mPresses = 0;
   int mNextLane = 0;
+  int mReached = 0xFF;  // blocks that hear wheels, breath and pressure
+  double mBreath = 0;
+  std::array<int, 16> mPressure{};  // of each channel
   bool mParamsChanged = false, mPolyphonyChanged = false;
 };

@@ -62,6 +62,7 @@ void MidiDispatch::PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& 
 void MidiDispatch::SetSequencerInput(int tracks) {
   const bool took = sequencer.Takes();
   sequencer.mSeqInputMask = tracks;
+  ReachBlocks();
   if (sequencer.Takes() == took) return;
   sequencer.mKeys = took ? NoteSet() : keys.mKeyHeld;
   sequencer.mRecorded.reset();

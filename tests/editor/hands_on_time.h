@@ -82,7 +82,8 @@ class HandsOnTime {
   };
   std::vector<Played> Notes(int row = 0) {
     std::vector<Played> notes;
-    for (const velmora_seq::Item& clip : Song().tracks[row].items) {
+    const velmora_seq::Project song = Song();
+    for (const velmora_seq::Item& clip : song.tracks[row].items) {
       for (const velmora_seq::Note& note : clip.notes)
         notes.push_back({clip.start + note.start, note.length, note.pitch, note.velocity});
     }

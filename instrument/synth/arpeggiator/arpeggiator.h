@@ -76,7 +76,7 @@ class Arpeggiator {
 
  private:
   // A key that comes so late was meant for the step at hand. The song is on time, hands needn't be.
-  static constexpr double kLateSeconds = 0.001, kLateHandSeconds = 0.04;
+  static constexpr double kLateSeconds = 0.001, kLateHandSeconds = 0.041;
 
   // What makes the steps.
   enum Clock { kSongClock, kOwnClock, kKeys, kTriggered, kPositioned };

@@ -286,6 +286,17 @@ TEST(Arpeggiator, ALateKeyPlaysItsStepAndMakesNoSecondPulse) {
   }
 }
 
+TEST(Arpeggiator, AHandThatComesEarlyIntoARestBeginsWithItsFirstNote) {
+  for (const bool song : {false, true}) {  // songs go on as they were written
+    Player player;
+    player.arp.settings.steps = 2;
+    player.arp.settings.gate[1] = 0;
+    for (const int key : {60, 64, 67}) player.Key(key, 100, 6000 - 1440, song);
+    player.Play(18000);
+    EXPECT_EQ(player.Notes(), (Notes{song ? 64 : 60}));
+  }
+}
+
 TEST(Arpeggiator, AStepRestartBeginsWithTheSong) {
   Player player;
   player.arp.settings.retrigger = ArpSettings::kNextStep;

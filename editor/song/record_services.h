@@ -15,6 +15,7 @@ struct PlayedInput {
   velmora_seq::SongTime at;
   int tracks = 0;          // that record it, bit by bit
   bool isRunning = false;  // the song
+  bool wasDown = false;    // before the song took the keys
 };
 
 // What recording asks of the instrument. What the instrument has too bears the name that it has there. [UI

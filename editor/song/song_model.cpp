@@ -14,11 +14,6 @@ namespace {
 constexpr float kHair = 0.001f;  // beats
 constexpr int kMostTries = 3;    // against those who change the song at the same time
 
-void SetMeter(Project& song, std::pair<int, int> meter) {
-  song.meterNum = meter.first;
-  song.meterDen = meter.second;
-}
-
 }  // namespace
 
 // --- Exchange with the instrument
@@ -59,14 +54,14 @@ bool SongModel::Adopt() {
   const Project theirs = mServices.GetMidiSequencerProject(&generation);
   Project expected = mCommitted;
   SetTempo(expected, theirs.tempo);
-  SetMeter(expected, {theirs.meterNum, theirs.meterDen});
+  SetMeter(expected, theirs.meterNum, theirs.meterDen);
   for (int t = 0; t < kOscTracks; ++t) expected.tracks[t].solo = theirs.tracks[t].solo;
   if (!Equal(expected, theirs, true)) return false;
   for (int t = 0; t < kOscTracks; ++t)
     if (mSong.tracks[t].solo == mCommitted.tracks[t].solo) mSong.tracks[t].solo = theirs.tracks[t].solo;
   mCommitted = std::move(expected);
   mGeneration = generation;
-  SetMeter(mSong, {theirs.meterNum, theirs.meterDen});
+  SetMeter(mSong, theirs.meterNum, theirs.meterDen);
   if (mEdits == 0) SetTempo(mSong, theirs.tempo);  // what is in a hand gets it in the end
   Touch();
   return true;
@@ -77,9 +72,8 @@ void SongModel::Follow() {
   if (mGeneration == 0) return Load();
   const auto meter = mServices.GetMidiSeqTimeSignature();
   if (meter != std::pair(mSong.meterNum, mSong.meterDen)) {
-    SetMeter(mSong, meter);
-    SetMeter(mCommitted, meter);
-    Touch();
+    for (Project* song : {&mSong, &mCommitted}) SetMeter(*song, meter.first, meter.second);
+    Refresh();
   }
   if (mServices.EditGeneration() != mGeneration && !Adopt()) Load();
 }
@@ -154,7 +148,7 @@ int SongModel::Sleeping(int tracks) const {
   const int on = mServices.BlocksOn();
   int sleeping = 0;
   for (int t = 0; t < kOscTracks; ++t)
-    if ((tracks >> t & 1) && (RelatedTracks(1 << t) & on) == 0) sleeping |= 1 << t;
+    if ((tracks >> t & 1) && (RelatedTracks(1 << t, true) & on) == 0) sleeping |= 1 << t;
   return sleeping;
 }
 

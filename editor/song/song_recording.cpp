@@ -16,6 +16,7 @@ namespace {
 constexpr int kAllTracks = (1 << kOscTracks) - 1;
 constexpr float kHair = 0.001f;       // beats
 constexpr int kVelocityOfHeld = 100;  // of keys that were down before the recording began
+constexpr double kEarly = 0.07;       // seconds by which a tap may come before the first beat
 
 // Of all clips, to find those that get notes.
 class NoteCounts {
@@ -105,6 +106,7 @@ void SongRecording::Start(bool countsIn) {
   ArmTracks();
   mFrom = mTransport.Position();
   if (countsIn) {
+    mTaps.clear();
     SetState(State::kCountingIn);
     return mServices.StartMidiSeqMetronomeCountIn(mFrom);
   }
@@ -116,14 +118,17 @@ void SongRecording::Start(bool countsIn) {
 // Keys that are down become notes that begin here, and wheels that are up are so from here on.
 void SongRecording::Begin(double from, bool asPlayed) {
   SongTime at = mServices.Now();
+  const double begun = at.seconds - (at.beat - from) / Settings().beatsPerSecond;
   at.clock -= at.beat - from;
   at.beat = from;
   SetState(State::kOn);
   mModel.keepsStepOpen = true;
   mTaken.clear();
   mHasTaken = false;
+  mSungTo = 0;
   mChosenBefore = mModel.selection.Clips();
   if (mRecorder.IsEmpty()) mRecorder.Begin(at);
+  if (asPlayed) TakeTaps(at, begun);
   SongRecorder::Settings settings = Settings();
   settings.grid.beats = 0;
   for (int channel = 0; channel < 16; ++channel) {
@@ -141,6 +146,21 @@ void SongRecording::Begin(double from, bool asPlayed) {
       const double value = mServices.WheelInHand(wheel, row);
       if ((mModel.KeyTracks() >> row & 1) && !StandsAtRest(value)) TakeWheel(wheel, value, 1 << row, at);
     }
+  }
+}
+
+// Those that were over right before the first beat were meant for it.
+void SongRecording::TakeTaps(const SongTime& at, double seconds) {
+  SongRecorder::Settings settings = Settings();
+  settings.grid.beats = 0;
+  for (const Tap& tap : std::exchange(mTaps, {})) {
+    const int tracks = tap.held.tracks & mModel.KeyTracks();
+    if (tracks == 0 || seconds - tap.held.since > kEarly) continue;
+    mModel.WakeBlocks(tracks);
+    mRecorder.Press(tap.channel, {tracks, tap.key, tap.held.velocity}, at, settings);
+    SongTime end = at;
+    end.clock += tap.seconds * settings.beatsPerSecond;
+    mRecorder.Release(tap.channel, tap.key, end);
   }
 }
 
@@ -200,15 +220,20 @@ void SongRecording::TakeNote(const PlayedInput& input) {
   const int channel = input.msg.Channel(), key = input.msg.NoteNumber();
   // The instrument is a little ahead of the window.
   if (mState == State::kCountingIn && input.isRunning) Begin(mFrom, true);
-  mHeld[channel][key] = isOn ? HeldKey{input.msg.Velocity(), input.tracks} : HeldKey{};
+  const double seconds = input.at.seconds;
+  const HeldKey next = isOn ? HeldKey{input.msg.Velocity(), input.tracks, seconds} : HeldKey{};
+  const HeldKey before = std::exchange(mHeld[channel][key], next);
   if (mState == State::kOn && input.isRunning) {
     if (isOn) {
-      mModel.WakeBlocks(input.tracks & kAllTracks);
-      mRecorder.Press(channel, {input.tracks & kAllTracks, key, input.msg.Velocity()}, input.at, Settings());
+      const int tracks = input.tracks & (input.wasDown ? mModel.KeyTracks() : kAllTracks);
+      mModel.WakeBlocks(tracks);
+      mRecorder.Press(channel, {tracks, key, input.msg.Velocity()}, input.at, Settings());
     } else {
       mRecorder.Release(channel, key, input.at);
     }
-  } else if (isOn && mState == State::kOff && mTakesKeys) {
+  } else if (mState == State::kCountingIn && before.velocity > 0) {
+    mTaps.push_back({channel, key, before, seconds - before.since});
+  } else if (isOn && mState == State::kOff && mTakesKeys && !input.wasDown) {
     mEntered.push_back({input, KeysDown()});
   }
 }
@@ -302,12 +327,23 @@ bool SongRecording::Show(int row, Track& track) const {
   return mRecorder.Show(track, row, Moment(), Settings());
 }
 
+// Who sings to the end of the song and stops a little late has nothing to say at its beginning. In a loop
+// each pass counts.
+bool SongRecording::IsStoppedLate(const Item& voice) const {
+  const Project& song = mModel.Song();
+  const bool hasLoop = song.HasLoop() || mTransport.PlayingRegion() != 0;
+  return !hasLoop && mSungTo > song.length - kHair && voice.start < kHair && voice.length < mModel.Bar();
+}
+
 void SongRecording::TakeMicrophone() {
   if (mModel.IsBeingEdited()) return;
   const std::vector<Item> clips = mServices.DrainMidiSeqMicRecording();
   if (clips.empty()) return;
   SongEdit edit(mModel, SongEdit::By::kPlayer);
   for (Item clip : clips) {
+    const bool isLate = IsStoppedLate(clip);
+    mSungTo = EndOf(clip);
+    if (isLate) continue;
     mTaken.push_back(clip.identity = NewIdentity());
     edit.song.audioTracks[0].items.push_back(std::move(clip));
   }
@@ -329,6 +365,7 @@ void SongRecording::Forget() {
 
 void SongRecording::FollowSong() {
   const bool isPlaying = mTransport.IsPlaying(), wasPlaying = std::exchange(mWasPlaying, isPlaying);
+  if (mState == State::kCountingIn) Drain();  // the last keys before the song began
   if (mState == State::kCountingIn) {
     if (mServices.IsRecording() && isPlaying)
       Begin(mFrom, true);
@@ -341,7 +378,7 @@ void SongRecording::FollowSong() {
     if (wasPlaying) mRecorder.LetGoAll(mPlayed);
     return Put(true);
   }
-  mPlayed = mServices.Now();
+  const double before = std::exchange(mPlayed, mServices.Now()).beat;
   if (mState == State::kOn) {
     mModel.Follow();
     ArmTracks();
@@ -349,6 +386,8 @@ void SongRecording::FollowSong() {
   if (!wasPlaying) StartArmedRows();
   const bool isTime = mRecorder.Follow(mPlayed, Settings());
   if (isTime || (mState == State::kOff && (mRecorder.IsEmpty() || mRecorder.IsReady(mPlayed)))) Put();
+  const bool beginsAnew = wasPlaying && mPlayed.beat < before;
+  if (beginsAnew && mState == State::kOn) mModel.Services().FlushMidiSequencerHistory();  // a pass is a step
 }
 
 void SongRecording::Follow(bool isOpen) {

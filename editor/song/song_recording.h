@@ -66,6 +66,13 @@ class SongRecording {
  private:
   struct HeldKey {
     int velocity = 0, tracks = 0;
+    double since = 0;  // seconds
+  };
+  // A key that was let go of again while a bar was counted in.
+  struct Tap {
+    int channel, key;
+    HeldKey held;
+    double seconds;  // that it was down
   };
   using Keys = std::bitset<128>;
   struct EnteredKey {
@@ -78,6 +85,7 @@ class SongRecording {
   void ArmTracks();
   void StartArmedRows();
   void Begin(double from, bool asPlayed);
+  void TakeTaps(const velmora_seq::SongTime& at, double seconds);
   void End();
   void Drain();
   void TakeNote(const PlayedInput& input);
@@ -86,6 +94,7 @@ class SongRecording {
   void Put(bool everything = false);
   void CloseStep();
   void ChooseTaken();
+  bool IsStoppedLate(const velmora_seq::Item& voice) const;
   void TakeMicrophone();
   void FollowSong();
   void Forget();
@@ -116,11 +125,13 @@ class SongRecording {
   // Clips that the take went to, and what was chosen when it began.
   std::vector<uint32_t> mTaken, mChosenBefore;
   bool mHasTaken = false;  // they aren't chosen yet
+  float mSungTo = 0;       // the end of the take's last pass of the microphone
   bool mWasPlaying = false;
   uint64_t mInstalls;
   bool mTakesKeys = true;
   bool mIsEditing = false;  // what was played comes into the song at this moment
   std::array<std::array<HeldKey, 128>, 16> mHeld{};
+  std::vector<Tap> mTaps;
   std::vector<EnteredKey> mEntered;  // for steps and empty clips, until no hand is at work on the song
 
   bool mTakesSteps = false;

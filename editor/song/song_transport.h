@@ -14,8 +14,9 @@ class SongTransport {
   double Cursor() const { return mCursor; }  // where playing began, and returns to
   void Play();
   void Stop();
+  // While a bar is counted in, it calls that off.
   void Toggle() {
-    if (IsPlaying()) {
+    if (IsPlaying() || mModel.IsRecording()) {
       Stop();
     } else {
       Play();

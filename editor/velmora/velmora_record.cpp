@@ -41,7 +41,7 @@ uint64_t VelmoraRecord::Installs() const {
 bool VelmoraRecord::ReadMidiSequencerInput(PlayedInput& input) {
   MidiSequencerInput played;
   if (!mVelmora.Song().ReadMidiSequencerInput(played)) return false;
-  input = {played.msg, played.at, played.recordMask, played.transportRunning};
+  input = {played.msg, played.at, played.recordMask, played.transportRunning, played.wasDown};
   return true;
 }
 

@@ -1,5 +1,4 @@
 #include "instrument/core/audio/audio_engine.h"
-#include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/song/song_desk.h"
@@ -12,8 +11,7 @@ void Velmora::Panic() {
   const WholeState whole(*this);
   RenewEffects(false);
   Change([this] {
-    mWaitingMidi->Clear();
-    mKeys->Silence();
+    mKeys->Silence();  // what comes with this buffer acts afterwards
     mKeys->ReleaseWheels(0);
     mEngine->preview.Stop();
     mEngine->BeginAnew();  // without a click

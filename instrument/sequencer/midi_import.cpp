@@ -145,10 +145,7 @@ Project ImportMidi(const Project& song, const ParsedMidiSong& file, const Import
   Project result = song;
   SetTempo(result, file.tempo);
   const auto isMeter = [](int number) { return number >= 1 && number <= kMaxMeter; };
-  if (isMeter(file.meterNum) && isMeter(file.meterDen)) {
-    result.meterNum = file.meterNum;
-    result.meterDen = file.meterDen;
-  }
+  if (isMeter(file.meterNum) && isMeter(file.meterDen)) SetMeter(result, file.meterNum, file.meterDen);
   std::array<std::vector<Note>, kOscTracks> notes;
   for (int row = 0; row < kOscTracks; ++row) {
     const int group = song.tracks[row].linkGroup;

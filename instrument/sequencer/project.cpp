@@ -3,9 +3,12 @@
 #include <algorithm>
 
 #include "instrument/sequencer/limits.h"
+#include "instrument/sequencer/regions.h"
 
 namespace velmora_seq {
 namespace {
+
+constexpr double kHair = 0.00001;  // bars
 
 // Positions of clips and regions and gains may differ by what a drag can't aim at.
 bool Near(float a, float b) {
@@ -95,8 +98,7 @@ void TakeView(Project& song, const Project& from) {
 Project RestoreEdit(const Project& current, const Project& stored) {
   Project result = stored;
   SetTempo(result, current.tempo);
-  result.meterNum = current.meterNum;
-  result.meterDen = current.meterDen;
+  SetMeter(result, current.meterNum, current.meterDen);
   for (Track& track : result.tracks) ClearPlaying(track.items);
   for (AudioTrack& track : result.audioTracks) ClearPlaying(track.items);
   TakeView(result, current);
@@ -118,6 +120,67 @@ void SetTempo(Project& project, double tempo) {
       item.rate = std::fabs(rate - 1) < 1e-6 ? 1.0f : static_cast<float>(rate);
     }
   }
+}
+
+namespace {
+
+bool IsEmpty(const Project& song) {
+  const auto isEmpty = [](const auto& track) {
+    return track.items.empty() && std::all_of(track.envelopes.begin(), track.envelopes.end(),
+                                              [](const auto& lane) { return lane.points.empty(); });
+  };
+  return std::all_of(song.tracks.begin(), song.tracks.end(), isEmpty) &&
+         std::all_of(song.audioTracks.begin(), song.audioTracks.end(), isEmpty);
+}
+
+// Music, the loop or a region that a song of this length would lose.
+bool ReachesBeyond(const Project& song, float length) {
+  const auto begins = [&](const Item& clip) {
+    return clip.start >= length || std::any_of(clip.notes.begin(), clip.notes.end(), [&](const Note& note) {
+             return clip.start + note.start >= length && note.start < clip.length;
+           });
+  };
+  const auto holds = [&](const auto& track) {
+    return std::any_of(track.items.begin(), track.items.end(), begins);
+  };
+  return song.loopEnd > length ||
+         std::any_of(song.regions.begin(), song.regions.end(),
+                     [&](const Region& region) { return region.end > length; }) ||
+         std::any_of(song.tracks.begin(), song.tracks.end(), holds) ||
+         std::any_of(song.audioTracks.begin(), song.audioTracks.end(), holds);
+}
+
+}  // namespace
+
+void FillLastBar(Project& project) {
+  const auto bars = static_cast<int>(std::ceil(project.length / project.BeatsPerBar() - kHair));
+  project.length = std::max(project.length, LengthOfBars(project, bars));
+}
+
+void SetMeter(Project& project, int numerator, int denominator) {
+  if (numerator == project.meterNum && denominator == project.meterDen) return;
+  const bool isEmpty = IsEmpty(project);
+  GivenLength& given = project.given;
+  if (project.length != given.present || (given.wasEmpty && !isEmpty) ||
+      (!isEmpty && ReachesBeyond(project, given.beats)))
+    given = {project.length, project.meterNum, project.meterDen, isEmpty};
+  const double before = project.BeatsPerBar(), givenBar = given.meterNum * 4.0 / given.meterDen;
+  project.meterNum = numerator;
+  project.meterDen = denominator;
+  const double bar = project.BeatsPerBar();
+  const auto move = [&](float& beat) { beat = static_cast<float>(beat / before * bar); };
+  if (isEmpty) {
+    move(project.loopStart);
+    move(project.loopEnd);
+    for (Region& region : project.regions) {
+      move(region.start);
+      move(region.end);
+    }
+  }
+  const bool isBack = numerator == given.meterNum && denominator == given.meterDen;
+  const double bars = std::ceil(given.beats / (isEmpty ? givenBar : bar) - kHair);
+  SetSongLength(project, isBack ? given.beats : LengthOfBars(project, static_cast<int>(bars)));
+  given.present = project.length;
 }
 
 TrackSwitches::TrackSwitches(const Project& project) {

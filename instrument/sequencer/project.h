@@ -130,6 +130,14 @@ struct AudioTrack {
   bool operator==(const AudioTrack&) const = default;
 };
 
+// The length that somebody gave a song, and in which meter. SetMeter made the present one of it.
+struct GivenLength {
+  float beats = 0;
+  int32_t meterNum = 4, meterDen = 4;
+  bool wasEmpty = true;  // the song
+  float present = 0;
+};
+
 struct Project {
   float length = 16;
   float loopStart = 0;  // a loop exists when it starts before it ends
@@ -140,6 +148,7 @@ struct Project {
   std::array<Track, kTracks> tracks;
   std::vector<Region> regions;
   std::vector<AudioTrack> audioTracks{AudioTrack{.name = "MIC SC"}};  // the first feeds the sidechains
+  GivenLength given;                                                  // passing: neither stored nor compared
 
   bool HasLoop() const { return loopStart < loopEnd; }
   double BeatsPerBar() const { return meterNum * 4.0 / meterDen; }
@@ -164,6 +173,11 @@ void TakeView(Project& song, const Project& from);
 
 // Changes the tempo and keeps the audio clips on the beat. Ignores a tempo outside the limits.
 void SetTempo(Project& project, double tempo);
+
+// Changes the meter, and the length with it: a song has whole bars. An empty one keeps their number, any
+// other goes on to the end of its last bar. Back in the old meter it has its old length.
+void SetMeter(Project& project, int numerator, int denominator);
+void FillLastBar(Project& project);  // of a song that was stored without
 
 // The tracks that are switched so, bit by bit.
 struct TrackSwitches {

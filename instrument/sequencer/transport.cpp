@@ -120,9 +120,10 @@ void Transport::Deliver(const Buffer& buffer, const Event& event, int frame) {
     int32_t& holders = mSounding[block][event.pitch];
     if (event.isOn) {
       if (holders++ == 0)
-        buffer.onNote(block, iplug::IMidiMsg::NoteOn(event.pitch, event.velocity, frame), event.tag, false);
+        buffer.onNote(block, iplug::IMidiMsg::NoteOn(event.pitch, event.velocity, frame), event.tag,
+                      NoteEntry::kBeginning);
     } else if (holders > 0 && --holders == 0) {
-      buffer.onNote(block, iplug::IMidiMsg::NoteOff(event.pitch, frame), event.tag, false);
+      buffer.onNote(block, iplug::IMidiMsg::NoteOff(event.pitch, frame), event.tag, NoteEntry::kBeginning);
     }
   }
 }
@@ -131,7 +132,7 @@ void Transport::ReleaseAll(const Buffer& buffer, int frame) {
   for (int block = 0; block < kOscTracks; ++block) {
     for (int key = 0; key < 128; ++key) {
       if (std::exchange(mSounding[block][key], 0) > 0)
-        buffer.onNote(block, iplug::IMidiMsg::NoteOff(key, frame), key, false);
+        buffer.onNote(block, iplug::IMidiMsg::NoteOff(key, frame), key, NoteEntry::kBeginning);
     }
   }
 }
@@ -154,10 +155,11 @@ void Transport::Chase(const Buffer& buffer, int frame) {
     for (int key = 0; key < 128; ++key) {
       const Span* span = first[block][key];
       if (before[block][key] > 0 && !span) {
-        buffer.onNote(block, iplug::IMidiMsg::NoteOff(key, frame), key, false);
+        buffer.onNote(block, iplug::IMidiMsg::NoteOff(key, frame), key, NoteEntry::kBeginning);
       } else if (before[block][key] == 0 && span) {
         const bool joins = track != block && track < kOscTracks && before[track][key] > 0;
-        buffer.onNote(block, iplug::IMidiMsg::NoteOn(key, span->velocity, frame), span->tag, joins);
+        buffer.onNote(block, iplug::IMidiMsg::NoteOn(key, span->velocity, frame), span->tag,
+                      joins ? NoteEntry::kJoined : NoteEntry::kMiddle);
       }
     }
   }

@@ -12,24 +12,27 @@
 
 namespace velmora_seq {
 
+// Where the song comes to a note: at its beginning, or in its middle after a jump or a change. There the
+// block may join one that sounds already on the block it follows.
+enum class NoteEntry { kBeginning, kMiddle, kJoined };
+
 // Refers to whatever takes the notes; doesn't own it. It gets the block (0 to 7), a note-on or note-off with
-// its frame in the buffer, the voice's modulation lane, and whether the block joins in the middle of a note
-// that sounds already on the block it follows.
+// its frame in the buffer, the voice's modulation lane, and where a note-on lies in its note.
 class NoteCallback {
  public:
   template <class F>
   requires(!std::is_same_v<std::remove_cvref_t<F>, NoteCallback>) NoteCallback(F&& take)
       : mTaker(const_cast<void*>(static_cast<const void*>(std::addressof(take)))),
-        mCall([](void* taker, int block, const iplug::IMidiMsg& msg, int tag, bool linked) {
-          (*static_cast<std::remove_reference_t<F>*>(taker))(block, msg, tag, linked);
+        mCall([](void* taker, int block, const iplug::IMidiMsg& msg, int tag, NoteEntry entry) {
+          (*static_cast<std::remove_reference_t<F>*>(taker))(block, msg, tag, entry);
         }) {}
-  void operator()(int block, const iplug::IMidiMsg& msg, int tag, bool linked) const {
-    mCall(mTaker, block, msg, tag, linked);
+  void operator()(int block, const iplug::IMidiMsg& msg, int tag, NoteEntry entry) const {
+    mCall(mTaker, block, msg, tag, entry);
   }
 
  private:
   void* mTaker;
-  void (*mCall)(void*, int, const iplug::IMidiMsg&, int, bool);
+  void (*mCall)(void*, int, const iplug::IMidiMsg&, int, NoteEntry);
 };
 
 // The sequencer's clock. It walks through the plan buffer by buffer, turns the notes into messages at their

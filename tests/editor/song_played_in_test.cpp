@@ -341,7 +341,7 @@ TEST_F(SongPlayedIn, AnotherSoundBeginsAtItsBeginningWithNothingOfTheOldSong) {
   EXPECT_EQ(Beat(), 0);
 }
 
-TEST_F(SongPlayedIn, EachPassOfALoopIsHeardInTheNextAndAllAreTakenBackAtOnce) {
+TEST_F(SongPlayedIn, EachPassOfALoopIsHeardInTheNextAndIsAStep) {
   Project song;
   song.length = 32;
   song.tracks[0].items = {MakeItem(0, 32, {MakeNote(2, 1, 48), MakeNote(20, 1, 50)})};
@@ -373,9 +373,45 @@ TEST_F(SongPlayedIn, EachPassOfALoopIsHeardInTheNextAndAllAreTakenBackAtOnce) {
   EXPECT_EQ(track.items[0].notes.size(), 6u);
   EXPECT_EQ(starts, (std::map<int, float>{
                         {48, 2.f}, {50, 20.f}, {60, 8.25f}, {61, 9.25f}, {62, 10.25f}, {63, 11.25f}}));
-  EXPECT_TRUE(open.velmora.UndoParamChange());
+  for (const size_t left : {5, 4, 3, 2}) {
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    EXPECT_EQ(Song().tracks[0].items[0].notes.size(), left);
+  }
   EXPECT_TRUE(Equal(Song(), before, false));
   EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+TEST_F(SongPlayedIn, LayersAreTakenBackAndBroughtBackWhileTheBeatGoesOn) {
+  Project song;
+  std::tie(song.loopStart, song.loopEnd) = std::pair(0.f, 4.f);
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
+  Play(0.1);
+  open.velmora.ClearHistory();
+  const auto notes = [&] {
+    const Track track = Song().tracks[0];
+    return track.items.empty() ? 0 : track.items[0].notes.size();
+  };
+  Click(SongButton::kRecord);
+  for (const int key : {36, 38, 42}) {
+    PlayUntil(1);
+    Strike(key, 0.1);
+    PlayUntil(0.2);
+  }
+  EXPECT_EQ(notes(), 3u);
+  for (const size_t left : {2, 1}) {
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    PlayUntil(2);
+    EXPECT_EQ(notes(), left);
+    PlayUntil(0.2);
+  }
+  EXPECT_TRUE(open.velmora.RedoParamChange());
+  PlayUntil(2);
+  PlayUntil(0.2);
+  EXPECT_TRUE(open.velmora.Song().mSequencer.mSeqRecording);
+  EXPECT_TRUE(open.velmora.RedoParamChange());
+  Click(SongButton::kPlay);
+  Play(0.2);
+  EXPECT_EQ(notes(), 3u);
 }
 
 // Each change comes while a key is down.
@@ -831,6 +867,27 @@ TEST_F(SongPlayedIn, AVoiceOverTheEndOfALoopIsOneTake) {
     EXPECT_EQ(clips(), left);
   }
   EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+TEST_F(SongPlayedIn, WhoSingsToTheEndAndStopsLateKeepsTheFirstWord) {
+  Project song;
+  song.length = 8;
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
+  open.velmora.Song().SetMidiSeqMicArmed(true);
+  Play(0.1);
+  for (const float stop : {1.f, 5.f}) {
+    Click(SongButton::kRecord);
+    PlayUntil(7);
+    PlayUntil(stop);
+    Click(SongButton::kPlay);
+    ASSERT_TRUE(open.Until([&] { return !open.velmora.Song().IsMidiSeqMicTakeWaiting(); }));
+    Play(0.1);
+    const auto clips = Song().audioTracks[0].items;
+    EXPECT_EQ(clips.size(), stop == 1 ? 1u : 2u) << "more than a bar was meant";
+    EXPECT_NEAR(clips.at(0).length, 8, 0.1);
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    Play(0.1);
+  }
 }
 
 TEST_F(SongPlayedIn, AClipInTheHandTakesItsNotesWhenItIsLetGo) {

@@ -30,12 +30,6 @@ class WaitingMidi {
     }
     if (mNext == mCount) mNext = mCount = 0;
   }
-  void Clear() {
-    for (Waiting dropped; mArrived.Pop(dropped);) {
-    }
-    mNext = mCount = 0;
-    mLost = false;
-  }
   // True once after messages found no room: nobody knows which keys are still down.
   bool TakeLoss() { return mLost.load(std::memory_order_relaxed) && mLost.exchange(false); }
 

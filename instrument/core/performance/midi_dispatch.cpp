@@ -91,12 +91,10 @@ void MidiDispatch::PressKey(const IMidiMsg& msg, const Strike& strike, int block
   });
 }
 
-// Of the notes that a block plays, those that a key strikes once more. What the song or its editor holds is
-// left alone.
+// Of the notes that a block plays, those that a key strikes once more, whoever holds them.
 NoteSet MidiDispatch::StruckAgain(int block, const Strike& strike) const {
   if (strike.key < 0 || !(strike.blocks >> block & 1)) return {};
-  return keys.NotesFor(NoteSet().set(strike.key), block, PlaysOneNote(block)) & mTold[block].notes &
-         ~sequencer.HeldNotes(block);
+  return keys.NotesFor(NoteSet().set(strike.key), block, PlaysOneNote(block)) & mTold[block].notes;
 }
 
 bool MidiDispatch::PlaysOneNote(int block) const {
@@ -208,6 +206,7 @@ void MidiDispatch::SetModes(PlayModes& newModes) {
               [&](int key) { keys.mKeyBlocks[key] &= mModes.FocusedBlocks() | keys.mPedalBlocks[key]; });
   KeepLastHeldKey();
   Update(0);
+  ReachBlocks();
 }
 
 void MidiDispatch::KeepLastHeldKey() {
@@ -220,10 +219,12 @@ void MidiDispatch::KeepLastHeldKey() {
 void MidiDispatch::StartChordRecording() {
   mChordRecording = true;
   if (std::exchange(mRecords, true)) return;
+  std::array<NoteSet, kNumBlocks> played;
+  for (int b = 0; b < kNumBlocks; ++b) played[b] = mTold[b].notes & NotesOfKeys(b);
   HeldKeys recorded;
   for (int note = 0; note < 128; ++note) {
     int blocks = 0;
-    for (int b = 0; b < kNumBlocks; ++b) blocks |= mTold[b].notes[note] << b;
+    for (int b = 0; b < kNumBlocks; ++b) blocks |= played[b][note] << b;
     if (blocks) {
       const NotePress& press = mNotes[note];
       recorded.Hold(note, press.channel, note, NoteSet().set(note), blocks, press.press);
@@ -245,13 +246,14 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
   const uint8_t focus = mModes.FocusedBlocks();
   const int played = focus & sequencer.Blocks();
   const double amount = msg.mData2 / 127.0;
+  // The way back reaches every block, also those that lost the focus meanwhile.
+  const auto reached = [](double value, int blocks) { return value == 0 ? kAllBlocks : blocks; };
   switch (msg.StatusMsg()) {
     case IMidiMsg::kNone:
       return;
     case IMidiMsg::kPitchWheel: {
-      // The wheel's way back reaches every block, also those that lost the focus meanwhile.
       const double bend = msg.PitchWheelValue();
-      const int blocks = bend == 0 ? kAllBlocks : played;
+      const int blocks = reached(bend, played);
       if (msg.Channel() == 0) mWheels.Turn(EngineView::kBend, blocks, bend);
       TurnWheels();
       RecordWheel(msg, played);
@@ -261,6 +263,9 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
       break;
     case IMidiMsg::kPolyAftertouch:
       return PressHarder(msg);
+    case IMidiMsg::kChannelAftertouch:
+      mPressure[msg.Channel()] = msg.mData1;
+      return Send(reached(msg.mData1, focus), msg);
     default:
       return Send(focus, msg);
   }
@@ -271,21 +276,38 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
     case kResetControllers:
       return ResetControllers(msg.mOffset);
     case IMidiMsg::kModWheel:
-      mWheels.Turn(EngineView::kMod, played, amount);
+      mWheels.Turn(EngineView::kMod, reached(amount, played), amount);
       TurnWheels();
       RecordWheel(msg, played);
-      return Send(played, msg);
+      return Send(reached(amount, played), msg);
     case IMidiMsg::kBreath:
+      mBreath = amount;
       for (int b = 0; b < kNumBlocks; ++b) {
-        if (focus >> b & 1) mEngine.synth.Block(b).mBreathValue = amount;
+        if (reached(amount, focus) >> b & 1) mEngine.synth.Block(b).mBreathValue = amount;
       }
-      break;
+      return Send(reached(amount, focus), msg);
     case IMidiMsg::kSustain:
       return SetPedal(msg.mData2 > 63, msg.mOffset);
     default:
       break;
   }
   Send(focus, msg);
+}
+
+// A block that is played from now on hears what is up already.
+void MidiDispatch::ReachBlocks() {
+  int played = mModes.FocusedBlocks() & sequencer.Blocks();
+  for (int b = 0; b < kNumBlocks; ++b) played &= ~(!mEngine.BlockSwitch(b, P::kOscOn) << b);
+  const int joined = played & ~std::exchange(mReached, played);
+  if (joined == 0) return;
+  mWheels.Join(joined);
+  TurnWheels();
+  for (int b = 0; b < kNumBlocks; ++b) {
+    if (joined >> b & 1) mEngine.synth.Block(b).mBreathValue = mBreath;
+  }
+  for (int channel = 0; channel < 16; ++channel) {
+    if (mPressure[channel] > 0) Send(joined, IMidiMsg::ChannelAftertouch(mPressure[channel], 0, channel));
+  }
 }
 
 // A third hand: it keeps the keys that the others let go. The blocks don't hear of it.
@@ -295,9 +317,10 @@ void MidiDispatch::SetPedal(bool down, int offset) {
   Update(offset);
 }
 
-// A key's pressure, to each note that it plays.
+// A key's pressure, to each note that it plays. It may come to rest after its key.
 void MidiDispatch::PressHarder(const IMidiMsg& msg) {
   const int key = msg.mData1;
+  if (msg.mData2 == 0 && !keys.mKeyHeld[key]) return Send(kAllBlocks, msg);
   for (int b = 0; b < kNumBlocks; ++b) {
     ForEachNote(NotesOfKeys(b, NoteSet().set(key)) & mTold[b].notes, [&](int note) {
       const int status = IMidiMsg::kPolyAftertouch << 4 | mTold[b].channels[note];
@@ -319,6 +342,7 @@ void MidiDispatch::ResetControllers(int offset) {
     RecordWheel(IMidiMsg::ControlChange(IMidiMsg::kModWheel, 0, offset), played);
   mWheels.Turn(EngineView::kMod, kAllBlocks, 0);
   ReleaseWheels(offset);
+  mBreath = 0;
   for (int b = 0; b < kNumBlocks; ++b) mEngine.synth.Block(b).mBreathValue = 0;
   SetPedal(false, offset);
 }
@@ -326,6 +350,7 @@ void MidiDispatch::ResetControllers(int offset) {
 void MidiDispatch::ReleaseWheels(int offset) {
   mWheels.Turn(EngineView::kBend, kAllBlocks, 0);
   TurnWheels();
+  mPressure.fill(0);
   for (int channel = 0; channel < 16; ++channel) {
     Send(kAllBlocks, IMidiMsg::PitchWheel(0, offset, channel));
     Send(kAllBlocks, IMidiMsg::ChannelAftertouch(0, offset, channel));
@@ -370,7 +395,10 @@ void MidiDispatch::FollowParams() {
     changed = true;
     mTold[b].notes.reset();
   }
-  if (changed) Update(0);
+  if (changed) {
+    Update(0);
+    ReachBlocks();
+  }
   if (!std::exchange(mPolyphonyChanged, false)) return;
   for (int b = 0; b < kNumBlocks; ++b) FillVoices(b);
 }

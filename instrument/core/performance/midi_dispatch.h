@@ -11,6 +11,7 @@
 #include "instrument/core/performance/play_modes.h"
 #include "instrument/core/performance/wheels.h"
 #include "instrument/core/song/sequencer_input.h"
+#include "instrument/sequencer/transport.h"
 
 // Decides what each block plays for the keys, wheels and pedals. What a note-on started, its note-off ends,
 // whatever was switched in between: keys and switches only change who is held, and one place compares that
@@ -27,7 +28,7 @@ class MidiDispatch {
   void SetHold(bool on);
   // Swaps them in. The held keys end when the chord that they play goes.
   void SetModes(PlayModes& newModes);
-  // The notes that sound become the first of the chord. Each stays until its key is pressed again.
+  // The notes that keys play become the first of the chord. Each stays until its key is pressed again.
   void StartChordRecording();
   void StopChordRecording();
   void ReleaseAllKeys(int offset);
@@ -40,7 +41,7 @@ class MidiDispatch {
   // Notes of the song and of its editor share the blocks with the keys. Those of the song are added before
   // the keys of a slice, in their order, and wait for their turn among them; PlaySongNotes plays all that
   // come before the frame.
-  void AddSongNote(int block, const iplug::IMidiMsg& msg, int lane, bool linked);
+  void AddSongNote(int block, const iplug::IMidiMsg& msg, int lane, velmora_seq::NoteEntry entry);
   void PlaySongNotes(int frame);
   void PlayEditorNote(int block, const iplug::IMidiMsg& msg, int lane);
   void SetSongWheels(const Wheels::Lines& lines, bool areRecorded, double seconds);
@@ -78,6 +79,7 @@ class MidiDispatch {
   void PressKey(const iplug::IMidiMsg& msg, const Strike& strike, int blocks, bool stays);
   void PressHarder(const iplug::IMidiMsg& msg);
   void PlayControl(const iplug::IMidiMsg& msg);
+  void ReachBlocks();
   void Send(int blocks, const iplug::IMidiMsg& msg);
 
   bool PlaysChord() const { return mModes.mChordModeActive && !mModes.mRecordedChord.empty(); }
@@ -105,11 +107,11 @@ class MidiDispatch {
     int block;
     iplug::IMidiMsg msg;
     int lane;
-    bool linked;
+    velmora_seq::NoteEntry entry = velmora_seq::NoteEntry::kBeginning;
   };
   void PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& note);
   NoteSet NotesToRecord(const NoteSet& some) const;
-  void RecordKeys(int offset, const Strike& strike = {});
+  void RecordKeys(int offset, const Strike& strike = {}, bool wereDown = false);
   void RecordWheel(const iplug::IMidiMsg& msg, int blocks);
   void LeaveSongWheels(int blocks);
   void TurnWheels();  // in the blocks
@@ -126,5 +128,8 @@ class MidiDispatch {
   size_t mNextSongNote = 0;
   int64_t mPresses = 0;
   int mNextLane = 0;
+  int mReached = 0xFF;  // blocks that hear wheels, breath and pressure
+  double mBreath = 0;
+  std::array<int, 16> mPressure{};  // of each channel
   bool mParamsChanged = false, mPolyphonyChanged = false;
 };

@@ -16,9 +16,22 @@ void Wheels::Turn(Kind wheel, int blocks, double to) {
   Show();
 }
 
+void Wheels::Join(int blocks) {
+  for (int wheel = 0; wheel < EngineView::kWheels; ++wheel) {
+    for (int b = 0; b < EngineView::kBlocks; ++b) {
+      if (blocks >> b & 1) mHands[wheel][b].stands = mView.wheels[wheel].load(std::memory_order_relaxed);
+    }
+  }
+  Show();
+}
+
 void Wheels::FollowSong(const Lines& lines, bool isRecorded, double seconds) {
-  for (auto& wheel : mHands) {
-    for (Hand& hand : wheel) hand.rested += seconds;
+  for (size_t wheel = 0; wheel < mHands.size(); ++wheel) {
+    for (size_t b = 0; b < mHands[wheel].size(); ++b) {
+      Hand& hand = mHands[wheel][b];
+      hand.rested += seconds;
+      if (lines[wheel][b].point < mLines[wheel][b].point) hand.point = -1;  // the song begins anew
+    }
   }
   mLines = lines;
   mIsRecorded = isRecorded;

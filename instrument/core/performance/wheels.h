@@ -21,6 +21,7 @@ class Wheels {
   using Lines = std::array<std::array<Line, EngineView::kBlocks>, EngineView::kWheels>;
 
   void Turn(Kind wheel, int blocks, double to);
+  void Join(int blocks);  // they hear the wheels as these stand now
   void FollowSong(const Lines& lines, bool isRecorded, double seconds);  // for so long
   // Its lines count from now on, wherever the wheels stand.
   void BeginSong();

@@ -72,7 +72,9 @@ double ClipMixer::Mix(int index, const Run& run, double* left, double* right) {
   if (!run.playing && !sounded) return 0;
   PlayedTrack& track = mTracks[index];
   Glide& gain = mChannels[index].fader;
-  const double target = track.muted || (run.soloed && !track.soloed) ? 0 : track.gain;
+  // The first track is heard through the blocks, which obey "Solo" by themselves.
+  const bool isLeftOut = index > 0 && run.soloed && !track.soloed;
+  const double target = track.muted || isLeftOut ? 0 : track.gain;
   if (gain.Target() != target) gain.To(target);
   if (!sounded) gain.Arrive();
   for (auto& row : mRows) std::fill_n(row.begin(), run.frames, 0.f);

@@ -15,7 +15,8 @@ struct MidiSequencerInput {
   velmora_seq::SongTime at;
   int32_t recordMask = 0;  // bits 0 to 7: blocks, bit 8: the global track
   bool transportRunning = false;
-  uint32_t series = 0;  // of SequencerInput
+  bool wasDown = false;  // before the song took the keys
+  uint32_t series = 0;   // of SequencerInput
 };
 
 // Live keys that the song takes, and the notes that it plays itself.
@@ -25,7 +26,7 @@ struct SequencerInput {
   bool Takes() const { return mSeqInputMask >= 0; }
   int Blocks() const { return Takes() && (mSeqInputMask & 0xFF) ? mSeqInputMask & 0xFF : 0xFF; }
 
-  NoteSet mKeys;      // that were pressed meanwhile
+  NoteSet mKeys;      // that are held, also from before
   NoteSet mRecorded;  // notes whose beginning was handed over, but not yet their end
   std::array<uint8_t, 128> mRecordedChannels{};  // theirs
 
@@ -42,14 +43,13 @@ struct SequencerInput {
 
   std::array<NoteSet, 8> mSeqPlaybackNoteHeld;  // held by the song
   std::array<NoteSet, 8> mSeqEditorNoteHeld;    // held by the editor
-  // A live key leaves these as they are.
   NoteSet HeldNotes(int block) const { return mSeqPlaybackNoteHeld[block] | mSeqEditorNoteHeld[block]; }
 
-  void Record(const iplug::IMidiMsg& msg, int tracks) {
+  void Record(const iplug::IMidiMsg& msg, int tracks, bool wasDown = false) {
     const double beats = now.running ? msg.mOffset * now.beatsPerFrame : 0;
     const velmora_seq::SongTime at{now.at.beat + beats, now.at.clock + beats,
                                    now.at.seconds + msg.mOffset * now.secondsPerFrame};
-    mSeqInputQueue.Push({msg, at, tracks, now.running, mSeries});  // a full queue drops it
+    mSeqInputQueue.Push({msg, at, tracks, now.running, wasDown, mSeries});  // a full queue drops it
   }
   // For when all blocks were silenced.
   void ForgetNotes() {

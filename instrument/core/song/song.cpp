@@ -139,9 +139,9 @@ std::pair<int, int> SongDesk::GetMidiSeqTimeSignature() const {
 void SongDesk::SetMidiSeqTimeSignature(int numerator, int denominator) {
   const auto valid = [](int number) { return number >= 1 && number <= velmora_seq::kMaxMeter; };
   if (!valid(numerator) || !valid(denominator)) return;
-  mSong->meterNum = numerator;
-  mSong->meterDen = denominator;
-  mVelmora.Change([this, numerator, denominator] { mSongPlayer->meter = {numerator, denominator}; });
+  velmora_seq::SetMeter(*mSong, numerator, denominator);
+  mVelmora.Change(
+      [this, played = PlayedSong(*mSong, *mClipSamples)]() mutable { mSongPlayer->Install(played); });
   mVelmora.mPresetModified = true;
 }
 

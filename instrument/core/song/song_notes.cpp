@@ -3,10 +3,11 @@
 #include "instrument/core/performance/midi_dispatch.h"
 
 using iplug::IMidiMsg;
+using velmora_seq::NoteEntry;
 
-void MidiDispatch::AddSongNote(int block, const IMidiMsg& msg, int lane, bool linked) {
+void MidiDispatch::AddSongNote(int block, const IMidiMsg& msg, int lane, NoteEntry entry) {
   if (mSongNotes.size() == kMostSongNotes) PlaySongNotes(msg.mOffset + 1);
-  mSongNotes.push_back({block, msg, lane, linked});
+  mSongNotes.push_back({block, msg, lane, entry});
 }
 
 void MidiDispatch::PlaySongNotes(int frame) {
@@ -22,11 +23,11 @@ void MidiDispatch::PlaySongNotes(int frame) {
 void MidiDispatch::PlayEditorNote(int block, const IMidiMsg& msg, int lane) {
   if (!msg.IsNoteOn() && !msg.IsNoteOff()) return mEngine.synth.Block(block).ProcessMidiMsg(msg, lane);
   if (!sequencer.now.running) LeaveSongWheels(1 << block);
-  PlayHeldNote(sequencer.mSeqEditorNoteHeld, {block, msg, lane, false});
+  PlayHeldNote(sequencer.mSeqEditorNoteHeld, {block, msg, lane});
 }
 
-// A note that hands hold isn't struck again, one that only the pedal keeps is. Either goes on while anybody
-// else holds it.
+// Each strike is heard, whoever holds the note already. It ends when the last one lets go. In the middle of a
+// note the song strikes nothing that is held.
 void MidiDispatch::PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& song) {
   const int b = song.block, note = song.msg.NoteNumber(), offset = song.msg.mOffset;
   VelmoraDSP<double>& block = mEngine.synth.Block(b);
@@ -39,7 +40,7 @@ void MidiDispatch::PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& 
   }
   const bool isHeld = (NotesOfKeys(b, keys.ByHand(b)) | sequencer.HeldNotes(b))[note];
   holder[b].set(note);
-  if (told.notes[note] && isHeld) return;
+  if (told.notes[note] && isHeld && song.entry != NoteEntry::kBeginning) return;
   NoteSet ending;
   if (PlaysOneNote(b)) {
     keys.PassOn(b, true);
@@ -54,16 +55,18 @@ void MidiDispatch::PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& 
   if (!sounds) mNotes[note] = {song.msg.Velocity(), 0, song.lane, ++mPresses};
   told.notes.set(note);
   told.channels[note] = 0;
-  block.ProcessMidiMsg(song.msg, song.lane, true, song.linked);
+  block.ProcessMidiMsg(song.msg, song.lane, true, song.entry == NoteEntry::kJoined);
 }
 
-// Only new keys go elsewhere. Those that are held belong to the blocks that they started, but whoever comes
-// later doesn't record them.
+// Only new keys go elsewhere. Those that are held belong to the blocks that they started.
 void MidiDispatch::SetSequencerInput(int tracks) {
+  const bool took = sequencer.Takes();
   sequencer.mSeqInputMask = tracks;
-  if (sequencer.Takes()) return;
-  sequencer.mKeys.reset();
+  ReachBlocks();
+  if (sequencer.Takes() == took) return;
+  sequencer.mKeys = took ? NoteSet() : keys.mKeyHeld;
   sequencer.mRecorded.reset();
+  RecordKeys(0, {}, true);
 }
 
 // The notes of the keys that the song takes, as they are heard: without those that the pedal keeps and
@@ -81,8 +84,9 @@ NoteSet MidiDispatch::NotesToRecord(const NoteSet& some) const {
   return notes;
 }
 
-// Hands over which notes have begun and ended since the last time.
-void MidiDispatch::RecordKeys(int offset, const Strike& strike) {
+// Hands over which notes have begun and ended since the last time. Those that were down before the song took
+// the keys belong to the blocks that play them.
+void MidiDispatch::RecordKeys(int offset, const Strike& strike, bool wereDown) {
   if (!sequencer.Takes() || mRecords) return;
   const NoteSet notes = NotesToRecord(keys.mKeyHeld), before = std::exchange(sequencer.mRecorded, notes);
   const NoteSet again =
@@ -94,7 +98,10 @@ void MidiDispatch::RecordKeys(int offset, const Strike& strike) {
   ForEachNote((notes & ~before) | again, [&](int note) {
     const NotePress& press = mNotes[note];
     sequencer.mRecordedChannels[note] = static_cast<uint8_t>(press.channel);
-    sequencer.Record(IMidiMsg::NoteOn(note, press.velocity, offset, press.channel), tracks);
+    int playing = 0;
+    for (int b = 0; b < kNumBlocks; ++b) playing |= NotesOfKeys(b)[note] << b;
+    sequencer.Record(IMidiMsg::NoteOn(note, press.velocity, offset, press.channel),
+                     wereDown ? playing : tracks, wereDown);
   });
 }
 

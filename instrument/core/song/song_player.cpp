@@ -57,8 +57,8 @@ void SongPlayer::PrepareKeys(int frames) {
   mElapsed = transport.Elapsed();
   transport.Process(
       frames, mEngine.tempo, mEngine.SampleRate(),
-      [this](int block, const IMidiMsg& msg, int lane, bool linked) {
-        mKeys.AddSongNote(block, msg, lane, linked);
+      [this](int block, const IMidiMsg& msg, int lane, velmora_seq::NoteEntry entry) {
+        mKeys.AddSongNote(block, msg, lane, entry);
       },
       mBeats.data());
 }
@@ -201,7 +201,8 @@ void SongPlayer::Record(const Slice& slice) {
   recording->Write(slice.left, slice.right, slice.frames, inUse ? nullptr : slice.input);
 }
 
-// "Solo" of a block and of its track are one.
+// "Solo" of a block and of its track are one. It chooses what is heard; the others play on, since the block
+// may live on them.
 void SongPlayer::FollowSwitches() {
   velmora_seq::TrackSwitches& switches = mSwitches;
   for (int b = 0; b < kNumBlocks; ++b) {
@@ -209,16 +210,14 @@ void SongPlayer::FollowSwitches() {
     switches.soloed =
         mEngine.BlockSwitch(b, BlockParam::kSolo) ? switches.soloed | bit : switches.soloed & ~bit;
   }
-  const int audible = switches.Audible();
+  const int audible = ~switches.muted & ((1 << velmora_seq::kTracks) - 1);
   if (audible != transport.InstalledPlan().audibleMask) transport.SetAudible(audible);
 }
 
 void SongPlayer::PlayAutomation() {
-  const int soloed = mSwitches.soloed;
-  const int playing = ~mSwitches.muted & (soloed ? soloed : -1);
   const auto beat = static_cast<float>(transport.Position());
   for (int t = 0; t < velmora_seq::kTracks; ++t) {
-    if (!(playing >> t & 1)) continue;
+    if (mSwitches.muted >> t & 1) continue;
     for (const auto& lane : mLanes[t]) PlayLane(t, lane, beat);
   }
   mKeys.FollowParams();

@@ -138,6 +138,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSam
     for (int b = 0; b < kNumBlocks; ++b) {
       sound->project.tracks[b].solo |= BlockSwitch(b, BlockParam::kSolo);
     }
+    velmora_seq::FillLastBar(sound->project);
     Song().UpdateMidiSequencerProject(std::move(sound->project), 0);
     Song().KeepRoutes();
     Change([this, room = MakeRouteRoom(*this)] {

@@ -87,9 +87,14 @@ void Arpeggiator::FindClock(const SongClock& transport, double sampleRate, int f
   if (!jumped && clock == kSongClock) mPlace.step = Wrap(step + mPlace.offset, Steps());
 }
 
-double Arpeggiator::FramesIntoStep() const {
-  if (mClock != kSongClock || !mPlace.clockKnown) return kNever;
-  return (mPlace.clock - Swing(SwingAmount()).Begin(mPlace.clockStep)) / mPerFrame;
+// A hand that is later than half a step is early for the next one.
+bool Arpeggiator::MeansThisStep(bool isHand) const {
+  if (mClock != kSongClock || !mPlace.clockKnown) return false;
+  const Swing swing(SwingAmount());
+  const double late = (mPlace.clock - swing.Begin(mPlace.clockStep)) / mPerFrame;
+  const double half = swing.Length(mPlace.clockStep) / 2 / mPerFrame;
+  return late < mSampleRate * kLateSeconds ||
+         (isHand && late < std::min(mSampleRate * kLateHandSeconds, half));
 }
 
 void Arpeggiator::Run(int from, int to, const float* trigger, ArpOutput& output) {
@@ -185,6 +190,7 @@ void Arpeggiator::BeginSongStep(int at, int64_t here, ArpOutput& output) {
   if (!std::exchange(mPlace.again, false)) ++mPulses.waiting;
   if (!HoldsNotes() || (waits && inside)) return;
 
+  const bool begins = mNotes.At().begins;
   mRestartPending = false;
   if (restart) {
     mNotes.Restart(Type());
@@ -193,7 +199,16 @@ void Arpeggiator::BeginSongStep(int at, int64_t here, ArpOutput& output) {
   }
   const bool tie = tied && !restart;
   const double chance = std::clamp(settings.randomSpeed + modulation.randomSpeed, 0.0, 1.0);
-  if (restart || chance <= 0.001) return Play(at, tie, output);
+  if (restart || chance <= 0.001) {
+    Play(at, tie, output);
+    // A hand that comes early, into a rest, means its first note for the step that is heard next.
+    if (begins && mKeyPress == 0 && !mGateOpen) {
+      ArpNotes::Position turn = mNotes.At();
+      turn.begins = true;
+      mNotes.MoveTo(turn);
+    }
+    return;
+  }
   const double longest = chance * ((1 - std::clamp(settings.rate, 0.0, 1.0)) * 4.8 + 0.2) * mSampleRate;
   mDelay = static_cast<int>(longest * mRandom.Next());
   mDelayedTie = tie;

@@ -97,11 +97,10 @@ bool Arpeggiator::PressKey(const Input& input) {
   mNotes.Press(input.msg.NoteNumber(), input.msg.Velocity());
   if (first) {
     mKeyPress = input.fromSequencer ? ++mKeyPresses : 0;
-    // Sent anew after a change, the keys go on at once. And a key that comes right after its step's beginning
-    // was meant for it.
+    // Sent anew after a change, the keys go on at once.
     if (mJustStopped) {
       mPlace.clockKnown = false;
-    } else if (FramesIntoStep() < mSampleRate * kLateSeconds) {
+    } else if (MeansThisStep(!input.fromSequencer)) {
       --mPlace.clockStep;
       mPlace.again = true;
     }

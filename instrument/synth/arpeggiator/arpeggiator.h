@@ -75,8 +75,8 @@ class Arpeggiator {
   const float* LaneRow(int lane) const { return lane < kPulse ? mLanes[lane].data() : mPulses.row.data(); }
 
  private:
-  // A key that comes so late was meant for the step at hand.
-  static constexpr double kLateSeconds = 0.001;
+  // A key that comes so late was meant for the step at hand. The song is on time, hands needn't be.
+  static constexpr double kLateSeconds = 0.001, kLateHandSeconds = 0.041;
 
   // What makes the steps.
   enum Clock { kSongClock, kOwnClock, kKeys, kTriggered, kPositioned };
@@ -116,7 +116,7 @@ class Arpeggiator {
 
   Clock ChooseClock(bool hasTrigger) const;
   void FindClock(const SongClock& transport, double sampleRate, int frames, bool hasTrigger);
-  double FramesIntoStep() const;
+  bool MeansThisStep(bool isHand) const;
   void Run(int from, int to, const float* trigger, ArpOutput& output);
   void RunSongClock(int from, int to, ArpOutput& output);
   void BeginSongStep(int at, int64_t here, ArpOutput& output);

@@ -134,7 +134,7 @@ TEST_F(Arpeggiators, AChainPlaysThePatternOfItsLastBlock) {
   player.velmora->SetArpSource(4, 2);
   player.velmora->SetArpSource(2, 5);
   EXPECT_EQ(player.velmora->GetArpMidiSource(4), 5);
-  player.Play(1000);
+  player.Play(2500);
   for (const int b : blocks) {
     for (const int key : {0, 4, 7}) player.Press(20 * b + key);
   }

@@ -1,7 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/song/song_desk.h"
+#include "instrument/synth/velmora_dsp.h"
 #include "player/instrument_player.h"
+#include "support/random.h"
 
 using iplug::IMidiMsg;
 using P = BlockParam;
@@ -242,6 +247,77 @@ TEST_F(Keys, PanicAndAResetOfControllersBringThePitchBack) {
       player.Play(24000);
     }
   }
+}
+
+// A finger or a wheel may be quicker than the buffer.
+TEST_F(Keys, WhatComesWithAPanicActsAfterIt) {
+  player.Send(IMidiMsg::ControlChange(IMidiMsg::kModWheel, 127));
+  PressAll({60});
+  EXPECT_EQ(Notes(), N({60}));
+  player.velmora->Panic();
+  player.Send(IMidiMsg::ControlChange(IMidiMsg::kModWheel, 0), player.now);
+  player.Press(64, player.now);
+  EXPECT_EQ(Notes(), N({64}));
+  EXPECT_EQ(player.velmora->Block(0).mModWheelValue, 0);
+}
+
+// Whoever lost the wheel while it was up still hears it come down, and whoever is played from now on hears
+// that it is up.
+TEST_F(Keys, WheelsAndBreathStandInAllBlocksWhereTheHandsLeftThem) {
+  Velmora& velmora = *player.velmora;
+  Random random(5);
+  const auto heard = [&](int b) {
+    const auto& block = velmora.Block(b);
+    return std::array{block.mPitchBendValue, block.mModWheelValue, block.mBreathValue};
+  };
+  for (int round = 0; round < 40; ++round) {
+    for (int i = 0; i < 12; ++i) {
+      const double up = random.Below(3) / 2.0;
+      switch (random.Below(8)) {
+        case 0:
+          player.Send(IMidiMsg::PitchWheel(-up), player.now);
+          break;
+        case 1:
+        case 2:
+          player.Send(IMidiMsg::ControlChange(IMidiMsg::kModWheel, static_cast<int>(127 * up)), player.now);
+          break;
+        case 3:
+          player.Send(IMidiMsg::ControlChange(IMidiMsg::kBreath, static_cast<int>(127 * up)), player.now);
+          break;
+        case 4:
+          velmora.SetTrackFocus(random.Below(9) - 1);
+          break;
+        case 5:
+          velmora.Song().SetMidiSequencerInputMask(random.Below(18) - 1);
+          break;
+        case 6:
+          player.Turn(random.Below(8), P::kOscOn, random.Below(2));
+          break;
+        default:
+          if (random.Below(4) == 0) velmora.Panic();
+      }
+      player.Play(100);
+    }
+    player.Send(IMidiMsg::PitchWheel(0), player.now);
+    for (const int wheel : {IMidiMsg::kModWheel, IMidiMsg::kBreath})
+      player.Send(IMidiMsg::ControlChange(wheel, 0), player.now);
+    player.Play(100);
+    for (int b = 0; b < kNumBlocks; ++b)
+      EXPECT_EQ(heard(b), (std::array{0.0, 0.0, 0.0})) << round << " " << b;
+  }
+
+  velmora.ClearTrackFocus();
+  velmora.Song().SetMidiSequencerInputMask(1);
+  player.Turn(4, P::kOscOn, 0);
+  player.Send(IMidiMsg::PitchWheel(-1), player.now);
+  for (const int wheel : {IMidiMsg::kModWheel, IMidiMsg::kBreath})
+    player.Send(IMidiMsg::ControlChange(wheel, 127), player.now);
+  player.Play(100);
+  player.Turn(4, P::kOscOn, 1);
+  player.Play(100);
+  velmora.Song().SetMidiSequencerInputMask(0b10001);  // as the song's editor does it then
+  player.Play(100);
+  EXPECT_EQ(heard(4), (std::array{-1.0, 1.0, 1.0}));
 }
 
 TEST_F(Keys, DataBytesThatNoDeviceMaySendDoNoHarm) {

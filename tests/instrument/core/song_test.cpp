@@ -208,19 +208,74 @@ TEST_F(SongPlayed, AFadeOutEndsInSilence) {
 }
 
 // One switch, seen from two sides.
+// Sixteenths of a hand over eighths of the song, on one key: a pluck that isn't struck has died away.
+TEST_F(SongPlayed, KeysAndSongStrikeTheSameNoteAndNeitherSilencesTheOther) {
+  constexpr int kStep = 6000;
+  Project song = SongWith({});
+  for (int i = 0; i < 8; ++i) song.tracks[0].items[0].notes.push_back(MakeNote(0.5f * i, 0.45f, 60));
+  Install(song);
+  for (const auto& [param, value] : {std::pair{BlockParam::kAttack, 0},
+                                     {BlockParam::kDecay, 20},
+                                     {BlockParam::kSustain, 0},
+                                     {BlockParam::kRelease, 20}})
+    player.Turn(0, param, value);
+  player.Play(512);
+  for (const bool holds : {false, true}) {  // or one key that is down all the time
+    SCOPED_TRACE(holds);
+    if (holds) player.Press(60, player.now);
+    player.Play(4800);
+    Start();
+    const int64_t start = player.now;
+    for (int i = 0; i < 16 && !holds; ++i)
+      player.Press(60, start + i * kStep + 900), player.Release(60, start + i * kStep + 4000);
+    const Sound sound = player.Play(16 * kStep);
+    for (int i = 0; i < 16; ++i) {
+      const int64_t hand = i * kStep + 900, own = i * kStep;
+      EXPECT_TRUE(holds || sound.Peak(hand, hand + 600) > 0.05) << "the hand's " << i;
+      EXPECT_TRUE(i % 2 || sound.Peak(own, own + 600) > 0.05) << "the song's " << i;
+    }
+    Stop();
+    player.Play(4800);
+    EXPECT_EQ(velmora.Block(0).HeldNotes()[60], holds) << "it ends with the last who holds it";
+    player.Release(60, player.now);
+    player.Play(4800);
+    EXPECT_TRUE(velmora.Block(0).HeldNotes().none());
+  }
+}
+
+TEST_F(SongPlayed, AChordIsRecordedFromKeysOnly) {
+  Install(SongWith({MakeNote(0, 16, 36)}));
+  Start();
+  player.Press(60);
+  player.Play(1000);
+  velmora.StartChordRecording();
+  player.Press(64, player.now);
+  player.Play(1000);
+  velmora.StopChordRecording();
+  player.Play(1000);
+  EXPECT_EQ(velmora.mModes.mRecordedChord, (std::vector{0, 4}));
+  Stop();
+  player.Play(1000);
+  EXPECT_FALSE(velmora.Block(0).HeldNotes()[36]);
+}
+
+// It chooses what is heard. The others play on with their lanes, since the block may live on them.
 TEST_F(SongPlayed, SoloOfABlockIsThatOfItsTrack) {
+  const int cutoff = BlockParamIndex(0, BlockParam::kCutoff);
   Project song = SongWith({MakeNote(0, 16, 60)});
+  song.tracks[0].envelopes = {MakeEnvelope(cutoff, {{0, 0.25f}})};
   song.tracks[1].solo = true;
   Install(song);
   Start();
-  player.Play(1000);
+  EXPECT_EQ(player.Play(4800).Peak(), 0);
   EXPECT_TRUE(velmora.BlockSwitch(1, BlockParam::kSolo));
-  EXPECT_TRUE(velmora.Block(0).HeldNotes().none());
+  EXPECT_TRUE(velmora.Block(0).HeldNotes()[60]);
+  EXPECT_NEAR(velmora.GetParam(cutoff)->GetNormalized(), 0.25, 0.01);
   uint64_t generation;
   velmora.Song().GetMidiSequencerProject(&generation);
   player.Turn(1, BlockParam::kSolo, 0);
   player.Play(1000);
-  EXPECT_TRUE(velmora.Block(0).HeldNotes()[60]);
+  EXPECT_GT(player.Play(4800).Peak(), 0.01);
   EXPECT_FALSE(velmora.Song().GetMidiSequencerProject().tracks[1].solo);
   EXPECT_EQ(velmora.Song().UpdateMidiSequencerProject(song, generation), 0u);  // knows the old switch
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <limits>
+#include <tuple>
 
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/songs.h"
@@ -96,6 +97,42 @@ TEST(Project, ClipsStayOnTheBeatWhenTheTempoChanges) {
 
   for (const double tempo : {97.0, 33.3, 211.0, 120.0}) SetTempo(song, tempo);
   EXPECT_EQ(clip.rate, 1);
+}
+
+TEST(Project, HasWholeBarsInAnyMeter) {
+  struct Case {
+    int num, den;
+    float empty, full;
+  };
+  Project empty, full;
+  std::tie(empty.loopStart, empty.loopEnd) = std::pair(8.f, 16.f);
+  full.tracks[2].items = {MakeItem(0, 4, {MakeNote(0, 1, 60)})};
+  full.regions = {{14, 16, "end"}};
+  for (const Case& c : {Case{3, 4, 12, 18}, Case{5, 4, 20, 20}, Case{6, 8, 12, 18}, Case{7, 8, 14, 17.5f},
+                        Case{4, 4, 16, 16}}) {
+    SCOPED_TRACE(std::to_string(c.num) + "/" + std::to_string(c.den));
+    for (Project* song : {&empty, &full}) SetMeter(*song, c.num, c.den);
+    EXPECT_EQ(empty.length, c.empty);
+    EXPECT_NEAR(empty.loopStart, c.empty / 2, 0.0001);
+    EXPECT_EQ(full.length, c.full);
+    EXPECT_TRUE(WhyUnfit(empty).empty() && WhyUnfit(full).empty());
+  }
+
+  // An undo brings back what was there in the meter of today.
+  Project waltz = full;
+  SetMeter(waltz, 3, 4);
+  Project restored = RestoreEdit(waltz, full);
+  EXPECT_EQ(restored.length, 18);
+  SetMeter(restored, 4, 4);
+  EXPECT_EQ(restored.length, 16);
+
+  waltz.tracks[2].items.push_back(MakeItem(15, 3, {MakeNote(2, 1, 60)}));
+  SetMeter(waltz, 4, 4);
+  EXPECT_EQ(waltz.length, 20) << "no note is lost";
+  SetSongLength(waltz, 512);
+  SetMeter(waltz, 3, 4);
+  EXPECT_EQ(waltz.length, 510);
+  EXPECT_TRUE(WhyUnfit(waltz).empty());
 }
 
 TEST(Project, MutedAndSoloedTracks) {

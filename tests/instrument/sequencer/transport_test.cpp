@@ -13,7 +13,7 @@ namespace {
 struct Played {
   int64_t frame;
   int block, key, velocity;  // velocity 0: the note ends
-  bool linked;
+  NoteEntry entry = NoteEntry::kBeginning;
   bool operator==(const Played&) const = default;
 };
 
@@ -37,13 +37,13 @@ struct Player {
       beats.assign(count, -1);
       transport.Process(
           count, tempo, sampleRate,
-          [&](int block, const iplug::IMidiMsg& msg, int tag, bool linked) {
+          [&](int block, const iplug::IMidiMsg& msg, int tag, NoteEntry entry) {
             ASSERT_TRUE(msg.mOffset >= 0 && msg.mOffset < count);
             ASSERT_GE(tag, 0);
             const std::pair key{block, msg.NoteNumber()};
             EXPECT_EQ(msg.IsNoteOn() ? held.insert(key).second : held.erase(key) == 1, true)
                 << "key " << key.second << " at frame " << now + msg.mOffset;
-            notes.push_back({now + msg.mOffset, block, msg.NoteNumber(), msg.Velocity(), linked});
+            notes.push_back({now + msg.mOffset, block, msg.NoteNumber(), msg.Velocity(), entry});
           },
           beats.data());
       now += count;
@@ -81,7 +81,7 @@ TEST(Transport, NotesFallOnTheSameFramesWhateverTheBuffers) {
       if (first.empty()) first = player.notes;
       EXPECT_EQ(player.notes, first) << buffer;
     }
-    EXPECT_EQ(first[2], (Played{tempo == 100 ? 26460 : 24000, 0, 60, 100, false}));
+    EXPECT_EQ(first[2], (Played{tempo == 100 ? 26460 : 24000, 0, 60, 100}));
   }
 }
 
@@ -113,7 +113,7 @@ TEST(Transport, ALoopHoldsNotesThatSpanItsStartAndCutsThoseThatSpanItsEnd) {
   EXPECT_EQ(player.Starts(60), (std::vector<int64_t>{0, 96000, 192000}));
   EXPECT_EQ(player.Starts(64), (std::vector<int64_t>{0, 96000, 192000}));
   EXPECT_TRUE(player.Starts(65).empty());  // ends where the loop starts
-  EXPECT_EQ(std::count(player.notes.begin(), player.notes.end(), Played{96000, 0, 62, 0, false}), 1);
+  EXPECT_EQ(std::count(player.notes.begin(), player.notes.end(), Played{96000, 0, 62, 0}), 1);
   EXPECT_EQ(player.notes[0].velocity, 70);
 }
 
@@ -241,7 +241,7 @@ TEST(Transport, StrangeLoopsAndBeatsDoNoHarm) {
   player.transport.Schedule(nan, nan, {nan, nan});
   player.transport.SetPlayOnce(nan, {});
   player.transport.Process(
-      64, nan, 48000, [](int, const iplug::IMidiMsg&, int, bool) { FAIL(); }, nullptr);
+      64, nan, 48000, [](int, const iplug::IMidiMsg&, int, NoteEntry) { FAIL(); }, nullptr);
   player.RunBeats(1);
   EXPECT_TRUE(std::isfinite(player.transport.Position()));
   player.transport.SetLoop({nan, 4}, 4);
@@ -257,7 +257,7 @@ TEST(Transport, AFollowerPlaysItsLeadersTrack) {
   player.Run(64);
   ASSERT_EQ(player.notes.size(), 2u);
   EXPECT_EQ(player.notes[1].block, 3);
-  EXPECT_TRUE(player.notes[1].linked);  // joins a note that its leader holds
+  EXPECT_EQ(player.notes[1].entry, NoteEntry::kJoined) << "its leader holds it";
   player.transport.SetAudible(1);
   player.Run(64);
   EXPECT_EQ(player.held, (std::set<std::pair<int, int>>{{0, 60}}));

@@ -211,7 +211,7 @@ TEST(Arpeggiator, TiedStepsHoldTheNoteAndNeverMuteAKey) {
   auto& s = player.arp.settings;
   s.joint.fill(true);
   s.pitch[1] = 5;
-  player.Key(60, 100, 1000);
+  player.Key(60, 100, 2500);
   player.Play(4 * 6000);
   EXPECT_EQ(player.Times(), (Times{6000}));  // pressed in the middle of a step
   player.Key(64);
@@ -261,15 +261,40 @@ TEST(Arpeggiator, KeysRestartThePatternAsTheySay) {
   EXPECT_EQ(each.arp.CurrentStep(), 1);
 }
 
-// A key that comes right after its step's beginning lets that step play again. It has had its pulse.
-TEST(Arpeggiator, ALateKeyMakesNoSecondPulse) {
-  Player player;
-  player.Key(60, 100, 6030);
-  player.Play(24000);
-  EXPECT_EQ(player.Times(), (Times{6030, 12000, 18000}));
-  int rises = 0;
-  for (size_t i = 1; i < player.pulses.size(); ++i) rises += player.pulses[i] > player.pulses[i - 1];
-  EXPECT_EQ(rises, 3);
+// A hand that comes a little late means the step at hand, which plays again. It has had its pulse. The song
+// comes on time.
+TEST(Arpeggiator, ALateKeyPlaysItsStepAndMakesNoSecondPulse) {
+  struct Case {
+    int late;
+    bool isSong;
+    double beats;
+    Times times;
+  };
+  for (const Case& c :
+       {Case{30, false, 0.25, {6030, 12000, 18000}}, Case{1900, false, 0.25, {7900, 12000, 18000}},
+        Case{2000, false, 0.25, {12000, 18000}}, Case{30, true, 0.25, {6030, 12000, 18000}},
+        Case{1900, true, 0.25, {12000, 18000}}, Case{1600, false, 0.125, {9000, 12000}}}) {
+    SCOPED_TRACE(c.late);
+    Player player;
+    player.SetBeats(c.beats);
+    player.Key(60, 100, 6000 + c.late, c.isSong);
+    player.Play(c.beats == 0.25 ? 24000 : 14000);
+    EXPECT_EQ(player.Times(), c.times);
+    int rises = 0;
+    for (size_t i = 1; i < player.pulses.size(); ++i) rises += player.pulses[i] > player.pulses[i - 1];
+    EXPECT_EQ(rises, c.beats == 0.25 ? 3 : 4);
+  }
+}
+
+TEST(Arpeggiator, AHandThatComesEarlyIntoARestBeginsWithItsFirstNote) {
+  for (const bool song : {false, true}) {  // songs go on as they were written
+    Player player;
+    player.arp.settings.steps = 2;
+    player.arp.settings.gate[1] = 0;
+    for (const int key : {60, 64, 67}) player.Key(key, 100, 6000 - 1440, song);
+    player.Play(18000);
+    EXPECT_EQ(player.Notes(), (Notes{song ? 64 : 60}));
+  }
 }
 
 TEST(Arpeggiator, AStepRestartBeginsWithTheSong) {

@@ -1,0 +1,115 @@
+#include <gtest/gtest.h>
+
+#include "editor/hands_on_time.h"
+#include "instrument/synth/velmora_dsp.h"
+
+namespace editor {
+namespace {
+
+using namespace velmora_seq;
+using P = BlockParam;
+
+constexpr int kBeat = HandsOnTime::kBeat, kMillisecond = HandsOnTime::kRate / 1000;
+
+// Held or just tapped, by a hand that is quicker than the buffer and the window.
+TEST(TakesInTime, TheFirstChordIsInTheSongHoweverEarlyItComes) {
+  for (const int buffer : {64, 1024}) {
+    HandsOnTime hands(buffer);
+    hands.OpenSong();
+    hands.Desk().mSequencer.mPreCount = true;
+    for (const int early : {60, 20, 6, -20}) {
+      for (const int length : {12, 200}) {
+        SCOPED_TRACE(std::to_string(early) + " ms early, for " + std::to_string(length) +
+                     " ms, in buffers of " + std::to_string(buffer));
+        ASSERT_NE(hands.Desk().UpdateMidiSequencerProject({}, 0), 0u);
+        hands.Run(kBeat / 4);
+        hands.Click(SongButton::kRecord);
+        const int64_t one = hands.now + 4 * kBeat, from = one - early * kMillisecond;
+        for (int finger = 0; finger < 3; ++finger) {
+          const int64_t down = from + finger * kMillisecond;
+          hands.Strike(60 + 4 * finger, down, down + length * kMillisecond, 90 + finger);
+        }
+        hands.Run(6 * kBeat);
+        hands.Click(SongButton::kPlay);
+        hands.Run(kBeat / 4);
+        const auto notes = hands.Notes();
+        ASSERT_EQ(notes.size(), 3u);
+        for (int finger = 0; finger < 3; ++finger) {
+          EXPECT_EQ(notes[finger].beat, 0);
+          EXPECT_EQ(notes[finger].key, 60 + 4 * finger);
+          EXPECT_EQ(notes[finger].velocity, 90 + finger);
+        }
+      }
+    }
+  }
+}
+
+// A piece under HOLD, begun before the song was opened.
+TEST(TakesInTime, KeysThatAreDownAlreadyAreRecordedAndWriteNothingElse) {
+  HandsOnTime hands;
+  Project song;
+  song.tracks[0].items = {MakeItem(8, 4)};
+  ASSERT_NE(hands.Desk().UpdateMidiSequencerProject(song, 0), 0u);
+  hands.open.velmora.SetHold(true);
+  for (const int key : {48, 55}) hands.Strike(key, hands.now, hands.now + 1000, 70);
+  hands.Run(kBeat);
+  hands.OpenSong();
+  const uint32_t clip = hands.Editor().Tools().model.Song().tracks[0].items[0].identity;
+  hands.Editor().Tools().model.selection.Choose({clip});
+  hands.Run(kBeat);
+  EXPECT_TRUE(hands.Notes().empty()) << "only REC takes them";
+  hands.Click(SongButton::kRecord);
+  hands.Run(2 * kBeat);
+  hands.Click(SongButton::kPlay);
+  hands.Run(kBeat);
+  const auto notes = hands.Notes();
+  ASSERT_EQ(notes.size(), 2u);
+  EXPECT_EQ(notes[0].key, 48);
+  EXPECT_EQ(notes[1].key, 55);
+  for (const auto& note : notes) {
+    EXPECT_EQ(note.beat, 0);
+    EXPECT_NEAR(note.length, 2, 0.26);
+  }
+}
+
+// Space or PLAY, before the song has begun.
+TEST(TakesInTime, PlayCallsACountInOff) {
+  HandsOnTime hands;
+  hands.OpenSong();
+  hands.Desk().mSequencer.mPreCount = true;
+  for (const bool space : {false, true}) {
+    hands.Click(SongButton::kRecord);
+    hands.Run(kBeat);
+    ASSERT_TRUE(hands.Desk().mSequencer.mCountInActive);
+    if (space) {
+      hands.open.Window().Key(iplug::kVK_SPACE);
+    } else {
+      hands.Click(SongButton::kPlay);
+    }
+    hands.Run(6 * kBeat);
+    EXPECT_FALSE(hands.IsPlaying());
+    EXPECT_FALSE(hands.Desk().mSequencer.mSeqRecording);
+    EXPECT_FALSE(hands.Editor().Tools().model.IsRecording());
+  }
+}
+
+// Accents come with each bar, also where the song begins anew.
+TEST(TakesInTime, AWaltzGoesRoundEvenly) {
+  HandsOnTime hands;
+  hands.OpenSong();
+  for (const auto& [beats, unit] : {std::pair{3, 4}, {7, 8}}) {
+    hands.Desk().SetMidiSeqTimeSignature(beats, unit);
+    hands.Run(kBeat);
+    const double bar = beats * 4.0 / unit, length = hands.Song().length;
+    EXPECT_EQ(length, 4 * bar);
+    hands.Click(SongButton::kPlay);
+    const int64_t start = hands.now;
+    hands.Run(static_cast<int64_t>((length + 1) * kBeat));
+    EXPECT_NEAR(hands.Beat(), (hands.now - start) / double{kBeat} - length, 0.001);
+    hands.Click(SongButton::kPlay);
+    hands.Run(kBeat);
+  }
+}
+
+}  // namespace
+}  // namespace editor

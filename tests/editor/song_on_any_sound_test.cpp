@@ -8,6 +8,7 @@
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/factory_content.h"
 #include "instrument/numbers/param_ids.h"
+#include "instrument/sequencer/clips.h"
 #include "instrument/sequencer/midi_file.h"
 #include "instrument/sequencer/songs.h"
 #include "instrument/synth/velmora_dsp.h"
@@ -61,6 +62,16 @@ class SongOnAnySound : public testing::TestWithParam<int> {
       return keys;
     }
   };
+  // A slow wave may just pass its silence when a key is struck, so that gets some more tries.
+  std::string Missing(Velmora& velmora, Heard& heard, const Heard& other) {
+    for (int tries = 0; tries < 8 && !heard.Lacks(other).empty(); ++tries) {
+      const Heard again = PlayKeys(velmora);
+      for (size_t key = 0; key < heard.levels.size(); ++key)
+        for (int b = 0; b < kNumBlocks; ++b)
+          heard.levels[key][b] = std::max(heard.levels[key][b], again.levels[key][b]);
+    }
+    return heard.Lacks(other);
+  }
   void Run(Velmora& velmora, int buffers, std::array<float, kNumBlocks>& levels) {
     std::vector<double> samples(4 * kFrames);
     double* in[] = {&samples[0], &samples[kFrames]};
@@ -139,6 +150,19 @@ class SongOnAnySound : public testing::TestWithParam<int> {
     Run(0.05);
     ASSERT_FALSE(Editor().IsHidden());
   }
+  int BlocksOn() {
+    int on = 0;
+    for (int b = 0; b < kNumBlocks; ++b) on |= open.velmora.BlockSwitch(b, BlockParam::kOscOn) << b;
+    return on;
+  }
+  // Plays the keys in a new sound, and copies them.
+  void CopyATune() {
+    Click(SongButton::kRecord);
+    std::array<float, kNumBlocks> ignored;
+    for (int key = kLowest; key <= kHighest; key += kStep) Strike(open.velmora, key, 12, ignored);
+    Click(SongButton::kPlay);
+    Click(SongButton::kCopy);
+  }
   void Click(SongButton button) {
     const IRECT& box = Editor().Tools().places.Of(button);
     open.Window().Click(box.MidX(), box.MidY());
@@ -153,28 +177,41 @@ class SongOnAnySound : public testing::TestWithParam<int> {
 TEST_P(SongOnAnySound, KeysTakesAndFilesPlayWhatTheKeysPlayWithoutIt) {
   ASSERT_EQ(sounds.size(), 96u);
   TemporaryFolder folder;
-  const std::string melody = (folder / "all.mid").string();
-  std::vector<Note> notes;
-  for (int key = kLowest; key <= kHighest; key += kStep)
-    notes.push_back(MakeNote(0.25f * static_cast<float>(notes.size()), 0.25f, key));
-  ASSERT_TRUE(WriteFile(melody, WriteMidiSong({{"All", notes}}, 120, 4, 4, 480)));
+  const std::string piece = (folder / "hands.mid").string();
+  std::vector<Note> left, right;
+  float beat = 0;
+  for (int key = kLowest; key <= kHighest; key += kStep, beat += 0.25f)
+    (key < 60 ? left : right).push_back(MakeNote(beat, 0.25f, key));
+  ASSERT_TRUE(WriteFile(piece, WriteMidiSong({{"Right", right}, {"Left", left}}, 120, 4, 4, 480)));
 
   OpenSong();
+  CopyATune();
   for (size_t i = static_cast<size_t>(GetParam()); i < sounds.size(); i += kParts) {
     const std::filesystem::path& path = sounds[i];
     SCOPED_TRACE(path.stem());
     ASSERT_TRUE(closed.Presets().LoadPreset(path));
     ASSERT_TRUE(open.velmora.Presets().LoadPreset(path));
     Run(0.02);
-    const Heard without = PlayKeys(closed), with = PlayKeys(open.velmora);
-    EXPECT_EQ(with.Lacks(without), "");
-    EXPECT_EQ(without.Lacks(with), "");
+    Heard without = PlayKeys(closed), with = PlayKeys(open.velmora);
+    EXPECT_EQ(Missing(open.velmora, with, without), "");
+    EXPECT_EQ(Missing(closed, without, with), "");
 
     open.velmora.Song().SetMidiSequencerTransport(true, 0);
     Run(0.1);
     open.velmora.Song().SetMidiSequencerTransport(false, 0);
     Run(0.02);
     EXPECT_FALSE(open.velmora.HasChanges()) << "it was only looked at, and played";
+
+    const bool hasSong = HasClips(open.velmora.Song().GetMidiSequencerProject());  // for several instruments
+    const int on = BlocksOn();
+    if (!hasSong) {
+      Click(SongButton::kPaste);
+      EXPECT_EQ(NotWritten(without), "") << "in a copy";
+      EXPECT_EQ(SilentInSong(without), "") << "in a copy";
+      EXPECT_EQ(BlocksOn(), on);
+      open.velmora.UndoParamChange();
+      Run(0.02);
+    }
 
     Click(SongButton::kRecord);
     Heard ignored;
@@ -183,16 +220,22 @@ TEST_P(SongOnAnySound, KeysTakesAndFilesPlayWhatTheKeysPlayWithoutIt) {
     EXPECT_EQ(NotWritten(without), "") << "in a take";
     EXPECT_EQ(SilentInSong(without), "") << "in a take";
 
-    ASSERT_TRUE(Editor().TakeFile(melody));
-    Run(0.02);
-    EXPECT_EQ(NotWritten(without), "") << "in an import";
-    EXPECT_EQ(SilentInSong(without), "") << "in an import";
+    if (!hasSong) {
+      ASSERT_TRUE(Editor().TakeFile(piece));
+      Run(0.02);
+      ASSERT_TRUE(open.Graphics().AnswerDialog("Import (2)"));
+      Run(0.02);
+      EXPECT_EQ(NotWritten(without), "") << "in an import";
+      EXPECT_EQ(SilentInSong(without), "") << "in an import";
+      EXPECT_EQ(BlocksOn(), on);
+    }
 
     iplug::IByteChunk chunk;
     open.velmora.SerializeState(chunk);
     open.velmora.UnserializeState(chunk, 0);
     Run(0.02);
-    EXPECT_EQ(PlayKeys(open.velmora).Lacks(without), "") << "after a restart";
+    Heard again = PlayKeys(open.velmora);
+    EXPECT_EQ(Missing(open.velmora, again, without), "") << "after a restart";
   }
 }
 

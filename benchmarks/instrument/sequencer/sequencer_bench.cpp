@@ -87,7 +87,7 @@ void Song() {
       4000, [&] { transport.Start(100); },
       [&](int) {
         transport.Process(
-            kFrames, 140, kRate, [&](int, const iplug::IMidiMsg&, int, bool) { ++notes; }, beats.data());
+            kFrames, 140, kRate, [&](int, const iplug::IMidiMsg&, int, NoteEntry) { ++notes; }, beats.data());
       });
   std::printf("play them in a loop of one beat: %.0f times real time, worst buffer %.0f %% of its time\n",
               buffers.TimesRealTime(), buffers.WorstPercent());

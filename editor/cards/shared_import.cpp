@@ -28,6 +28,7 @@ void SharedImportOscChooserControl::PromptForSharedImport(const std::string& pat
 
 void SharedImportOscChooserControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
   const std::string path = std::exchange(mPendingPath, {});
+  if (!menu) mLeft = path;
   const IPopupMenu::Item* item = menu ? menu->GetChosenItem() : nullptr;
   if (item && item->GetTag() >= 0 && !path.empty()) mTake(item->GetTag(), path);
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 
 #include "framework/graphics/control.h"
 #include "framework/graphics/popup_menu.h"
@@ -17,13 +18,16 @@ class SharedImportOscChooserControl final : public iplug::igraphics::IControl {
   // The menu opens at this place of the window; -1, -1: in its middle.
   void PromptForSharedImport(const std::string& path, float x, float y);
 
+  // The file whose menu went without an answer since this was last asked; empty for none.
+  std::string TakeLeft() { return std::exchange(mLeft, {}); }
+
   void OnPopupMenuSelection(iplug::igraphics::IPopupMenu* menu, int valIdx) override;
   void Draw(iplug::igraphics::IGraphics& g) override {}
 
  private:
   const Take mTake;
   iplug::igraphics::IPopupMenu mMenu;
-  std::string mPendingPath;
+  std::string mPendingPath, mLeft;
 };
 
 }  // namespace editor

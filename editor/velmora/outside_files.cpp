@@ -122,6 +122,9 @@ void OutsideFiles::OnIdle() {
     }
     return;
   }
+  // A message that came over the question has pushed it aside.
+  if (const std::string left = mChooser->TakeLeft(); !left.empty() && mGraphics.IsDialogOpen())
+    mMedia.push_front(left);
   if (isAsked) return;
   if (!mMedia.empty() && OpenWork(mServices.cards).TakesMedia()) {
     const std::string path = std::move(mMedia.front());

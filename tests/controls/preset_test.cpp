@@ -123,6 +123,15 @@ struct Presets : ::testing::Test {
   PresetButton* buttons[9];
 };
 
+TEST_F(Presets, SaveTakesTheNameThatIsBeingTyped) {
+  Press(PresetAction::kSaveAs);
+  host.Window().Key('A', {.C = true});
+  host.Window().Key(kVK_BACK);
+  host.Window().Type("Mine");
+  Press(PresetAction::kSave);
+  EXPECT_EQ(presets.done, "save Mine; ");
+}
+
 // With unsaved changes, everything that brings another sound asks first.
 TEST_F(Presets, NoOneLosesUnsavedChangesUnasked) {
   const std::pair<PresetAction, const char*> ways[] = {{PresetAction::kNext, "next; "},

@@ -6,6 +6,7 @@
 #include "editor/keys/pill.h"
 #include "editor/layout/window_places.h"
 #include "editor/open_window.h"
+#include "instrument/core/state/sound_record.h"
 #include "instrument/numbers/param_ids.h"
 
 namespace editor {
@@ -157,6 +158,15 @@ TEST_F(CanvasTest, AFingerThatOpenedAMenuTurnsNothingWhenTheMenuIsGone) {
   for (const float y : {62.f, 40.f}) open.Window().MoveTo(77, y, {.L = true});  // a knob
   open.Window().Release();
   EXPECT_EQ(Values(), before);
+}
+
+TEST_F(CanvasTest, ANewSoundComesWithABlockThatIsOn) {
+  Canvas().NavigateAndFocusOsc(6);
+  open.Window().Advance(1);
+  EXPECT_EQ(Canvas().CurrentBlock(), 6);
+  open.velmora.PutSound(open.velmora.CurrentSound());
+  open.Window().Advance(1);
+  EXPECT_EQ(Canvas().CurrentBlock(), 0);
 }
 
 // What the window shows after any way there must be what it shows when everything is painted anew.

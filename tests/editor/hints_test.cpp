@@ -115,5 +115,21 @@ TEST(Hints, CopiesOfAPedalShareItsTexts) {
   EXPECT_EQ(text(-1, -1), "");
 }
 
+TEST(Hints, NoBubbleCoversTheButtonThatEndsHelp) {
+  OpenVelmora open;
+  open.Window().Advance(0.1);
+  const IControl& help = *open.Graphics().GetControlWithTag(9958);
+  open.Window().Click(help);
+  open.Window().Advance(0.1);
+  int bubbles = 0;
+  for (float x = help.GetRECT().L - 300; x < 1740; x += 40) {
+    Hints(open).MoveRing(x, help.GetRECT().B + 90);
+    open.Window().Advance(1);
+    bubbles += !Hints(open).ShownText().empty();
+    EXPECT_FALSE(Hints(open).BubbleBox().Intersects(help.GetRECT())) << x;
+  }
+  EXPECT_GT(bubbles, 5);
+}
+
 }  // namespace
 }  // namespace editor

@@ -85,6 +85,19 @@ TEST_F(OutsideFiles, BesideTheDisplaysAMenuAsksForTheOscillator) {
   EXPECT_TRUE(Until([&] { return !SampleOf(2).empty(); }));
 }
 
+TEST_F(OutsideFiles, AMessageOverTheQuestionOnlyDelaysIt) {
+  Drop(WriteLoop("Loop.wav"), 700, 250);
+  open.velmora.Tell("News", "Something has happened.");
+  ASSERT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
+  ASSERT_TRUE(Until([&] { return !open.Graphics().IsMenuOpen(); }));
+  open.velmora.IdleTick();
+  open.Graphics().AnswerDialog("OK");
+  ASSERT_TRUE(Until([&] { return open.Graphics().IsMenuOpen(); }));
+  open.Window().Key(iplug::kVK_ESCAPE);
+  for (int i = 0; i < 5; ++i) open.velmora.IdleTick();
+  EXPECT_FALSE(open.Graphics().IsMenuOpen()) << "the user didn't want it";
+}
+
 TEST_F(OutsideFiles, WhatACardCoversIsntMeant) {
   const IRECT display = DisplayOf(1);
   open.Window().Click(*open.Graphics().GetControlWithTag(9960));

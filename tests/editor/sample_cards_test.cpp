@@ -567,8 +567,8 @@ TEST_F(SampleCards, WhatComesMeanwhileWaitsForItsTurn) {
   Drop(FilmPath(kLongGroups).string());
   ASSERT_TRUE(Until([&] { return !slicer.IsReading(); }));
   Click(slicer.Places().import);
-  ShareFile(photo.string());
-  ShareFile(MakeSound("tone.wav"));
+  for (const std::string& file : {FilmPath(kFilms[5]).string(), photo.string(), MakeSound("tone.wav")})
+    ShareFile(file);
   open.Window().Click(*open.Graphics().GetControlWithTag(28));  // the pedals cover it
   for (int i = 0; i < 5; ++i) {
     open.velmora.IdleTick();
@@ -577,17 +577,23 @@ TEST_F(SampleCards, WhatComesMeanwhileWaitsForItsTurn) {
   EXPECT_FALSE(open.Graphics().IsMenuOpen() && Plays().empty());
   ASSERT_TRUE(Until([&] { return Plays() == "sliced_long.wav"; }));
 
+  const auto cut = [&](int block, const std::string& sample) {
+    ASSERT_TRUE(Until([&] { return open.Graphics().IsMenuOpen(); }));
+    open.Choose("OSC " + std::to_string(block + 1));
+    ASSERT_TRUE(Until([&] { return !slicer.IsHidden() && !slicer.IsReading(); }));
+    Click(slicer.Places().import);
+    ASSERT_TRUE(Until([&] { return Plays(block) == sample; }));
+  };
+  cut(1, "sliced_" + FilmPath(kFilms[5]).stem().string() + ".wav");
   ASSERT_TRUE(Until([&] { return open.Graphics().IsMenuOpen(); }));
   open.Rest("Import \"Evening.svg\" To...");
-  open.Choose("OSC 2");
+  open.Choose("OSC 3");
   ASSERT_TRUE(Until([&] { return pictures.Shown().width > 0; }));
   EXPECT_FALSE(open.Graphics().IsMenuOpen());
   Click(pictures.Places().Of(PictureSpot::kImport));
-  ASSERT_TRUE(Until([&] { return Plays(1) == "image_Evening.wav" && open.Graphics().IsMenuOpen(); }));
-  open.Choose("OSC 3");
-  ASSERT_TRUE(Until([&] { return !slicer.IsHidden() && !slicer.IsReading(); }));
-  Click(slicer.Places().import);
-  ASSERT_TRUE(Until([&] { return Plays(2) == "sliced_tone.wav"; }));
+  ASSERT_TRUE(Until([&] { return Plays(2) == "image_Evening.wav"; }));
+  cut(3, "sliced_tone.wav");
+  EXPECT_EQ(Plays(), "sliced_long.wav");
 }
 
 TEST_F(SampleCards, NoHalfMadeSampleGoesUnasked) {

@@ -140,6 +140,15 @@ TEST_F(KeySplit, ALaneIsPulledAsAWholeOrByItsEndsEachInOneStep) {
   EXPECT_EQ(High(0), 120);
 }
 
+TEST_F(KeySplit, ThePointerIsItselfAgainAfterAPull) {
+  Split(0, 100, 120);
+  open.Window().MoveTo(Keys().GetKeyRECT(100).MidX(), Keys().GetRECT().T + 6);
+  EXPECT_NE(open.Window().cursor, ECursor::Arrow);
+  Pull(100, 90);
+  open.Window().MoveTo(500, 500);
+  EXPECT_EQ(open.Window().cursor, ECursor::Arrow);
+}
+
 TEST_F(KeySplit, UnderEightLanesEveryKeyCanStillBePressed) {
   for (int block = 0; block < 8; ++block) Split(block, 0, 127);
   std::vector<double> silence(4 * 64);

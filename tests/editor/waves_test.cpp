@@ -11,9 +11,11 @@
 #include "editor/layout/window_places.h"
 #include "editor/open_window.h"
 #include "editor/samples/sample_slicer_overlay.h"
+#include "editor/velmora/velmora_samples.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sample_desk.h"
+#include "instrument/core/state/sound_details.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/steady_clock.h"
@@ -332,6 +334,24 @@ TEST_F(WavesTest, ASampleIsDrawnAnewOnlyWhileItsPlayLineMoves) {
   open.Graphics().OnFocusLost();
   for (int i = 0; i < 200; ++i) open.velmora.AppProcess(in, out, 512);
   EXPECT_EQ(Display(), still);
+}
+
+TEST_F(WavesTest, ADrawnWaveIsSeenBeforeTheNextBuffer) {
+  std::vector<double> silence(64), left(64), right(64);
+  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+  open.velmora.OnReset();
+  open.velmora.AppProcess(in, out, 64);
+  const std::vector<CustomWaveform::Point> points{{0, 1}, {0.4f, -1}, {1, 1}};
+  open.velmora.SetWave(0, kOscillatorWave, {points});
+  EXPECT_EQ(open.velmora.Block(0).GetDrawnWave(kOscillatorWave).points, points);
+}
+
+TEST_F(WavesTest, ASampleThatABlockPlaysCountsAsNeeded) {
+  const std::string played = MakeSample("a.wav"), other = MakeSample("b.wav");
+  open.velmora.Samples().LoadSampleFile(3, played);
+  const VelmoraSamples samples(open.velmora);
+  EXPECT_TRUE(samples.AreInSong({other, played}));
+  EXPECT_FALSE(samples.AreInSong({other}));
 }
 
 }  // namespace

@@ -40,6 +40,7 @@ TEST(SampleLibrary, ListsWhatCanBePlayedWithWhatItWasMadeFrom) {
   make(folders.importedSamples / "Videos" / "b.mp4");
   make(folders.importedSamples / "Images" / "tree.png");
   make(folders.importedSamples / "Pack" / "tree.wav");
+  make(folders.importedSamples / "Pack" / "cropped_tree.mp4");  // belongs to a sample
   make(folders.root / "Render" / "loose.wav");
   make(folders.root / "Render" / "Song" / "1.wav");
 

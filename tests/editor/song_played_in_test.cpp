@@ -227,6 +227,16 @@ TEST_F(SongPlayedIn, AnArpeggiatorsFollowerIsInTheTakeOfItsLeader) {
   EXPECT_EQ(Written(), 0b11);
 }
 
+TEST_F(SongPlayedIn, ABlockThatOnlyFollowsAnArpeggiatorStaysOff) {
+  open.velmora.SetArpSource(1, 0);
+  Play(0.1);
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Click(SongButton::kPlay);
+  EXPECT_FALSE(open.velmora.BlockSwitch(1, BlockParam::kOscOn));
+  EXPECT_TRUE(Written() & 1);
+}
+
 TEST_F(SongPlayedIn, AnArmedRowIsTheOneThatRecordsUntilAnotherSoundComes) {
   SwitchOn(0b111);
   open.velmora.Song().SetOscParamRecordActive(1, true);

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int kNever = 1 << 28;
+constexpr double kSixteenth = 0.25;  // beats
 
 // The frame nearest to where the way is done.
 int FramesFor(double way, double perFrame) {
@@ -83,18 +84,32 @@ void Arpeggiator::FindClock(const SongClock& transport, double sampleRate, int f
   const int64_t step = Swing(SwingAmount()).StepAt(mPlace.clock + mPerFrame / 2);
   // After a jump the step at hand begins anew; after a change of the knobs the next one comes in time.
   mPlace.clockStep = jumped ? step - 1 : step;
-  mPlace.again = false;
+  mPlace.again = 0;
   if (!jumped && clock == kSongClock) mPlace.step = Wrap(step + mPlace.offset, Steps());
 }
 
-// A hand that is later than half a step is early for the next one.
-bool Arpeggiator::MeansThisStep(bool isHand) const {
-  if (mClock != kSongClock || !mPlace.clockKnown) return false;
+// When that is a whole number of them, else 1.
+int Arpeggiator::StepsOfSixteenth() const {
+  const double steps = mStepBeats > 0 ? kSixteenth / mStepBeats : 1;
+  return steps > 1.5 && std::fabs(steps - std::round(steps)) < 1e-6 ? static_cast<int>(std::round(steps)) : 1;
+}
+
+// How many steps that have begun a key was meant for. A hand that is later than half a step is early for the
+// next one. Of steps that are shorter than a sixteenth it means all since that one: they follow at once.
+int Arpeggiator::StepsMeant(bool isHand) const {
+  if (mClock != kSongClock || !mPlace.clockKnown) return 0;
   const Swing swing(SwingAmount());
-  const double late = (mPlace.clock - swing.Begin(mPlace.clockStep)) / mPerFrame;
-  const double half = swing.Length(mPlace.clockStep) / 2 / mPerFrame;
-  return late < mSampleRate * kLateSeconds ||
-         (isHand && late < std::min(mSampleRate * kLateHandSeconds, half));
+  const auto isIn = [&](int64_t step, double length) {
+    const double late = (mPlace.clock - swing.Begin(step)) / mPerFrame, half = length / 2 / mPerFrame;
+    return late < mSampleRate * kLateSeconds ||
+           (isHand && late < std::min(mSampleRate * kLateHandSeconds, half));
+  };
+  const int64_t step = mPlace.clockStep;
+  if (const int group = StepsOfSixteenth(); isHand && group > 1) {
+    const int since = Wrap(step, group);
+    if (isIn(step - since, group)) return since + 1;
+  }
+  return isIn(step, swing.Length(step)) ? 1 : 0;
 }
 
 void Arpeggiator::Run(int from, int to, const float* trigger, ArpOutput& output) {
@@ -187,7 +202,11 @@ void Arpeggiator::BeginSongStep(int at, int64_t here, ArpOutput& output) {
   mPlace.step = Wrap(step + mPlace.offset, Steps());
   mStepPitch = settings.pitch[mPlace.step] + mPitchOffset;
   // One that a key lets begin once more has had its pulse.
-  if (!std::exchange(mPlace.again, false)) ++mPulses.waiting;
+  if (mPlace.again > 0) {
+    --mPlace.again;
+  } else {
+    ++mPulses.waiting;
+  }
   if (!HoldsNotes() || (waits && inside)) return;
 
   const bool begins = mNotes.At().begins;
@@ -201,8 +220,8 @@ void Arpeggiator::BeginSongStep(int at, int64_t here, ArpOutput& output) {
   const double chance = std::clamp(settings.randomSpeed + modulation.randomSpeed, 0.0, 1.0);
   if (restart || chance <= 0.001) {
     Play(at, tie, output);
-    // A hand that comes early, into a rest, means its first note for the step that is heard next.
-    if (begins && mKeyPress == 0 && !mGateOpen) {
+    // A hand that comes early, into a rest before the sixteenth that it means, keeps its first note for that.
+    if (begins && mKeyPress == 0 && !mGateOpen && Wrap(step, StepsOfSixteenth()) != 0) {
       ArpNotes::Position turn = mNotes.At();
       turn.begins = true;
       mNotes.MoveTo(turn);

@@ -100,9 +100,10 @@ bool Arpeggiator::PressKey(const Input& input) {
     // Sent anew after a change, the keys go on at once.
     if (mJustStopped) {
       mPlace.clockKnown = false;
-    } else if (MeansThisStep(!input.fromSequencer)) {
-      --mPlace.clockStep;
-      mPlace.again = true;
+    } else {
+      const int steps = StepsMeant(!input.fromSequencer);
+      mPlace.clockStep -= steps;
+      mPlace.again = steps;
     }
   }
   if (input.follows) {

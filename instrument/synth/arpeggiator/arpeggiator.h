@@ -92,7 +92,7 @@ class Arpeggiator {
     double clock = 0;         // steps since the song began, not yet swung
     int64_t clockStep = 0;    // the last one that began
     bool clockKnown = false;  // otherwise the next frame begins a step
-    bool again = false;       // the step at hand is about to begin once more
+    int again = 0;            // so many steps are about to begin once more
     int64_t offset = 0;       // from the song's steps to the pattern's
     double phase = 0;         // of the step, when a key started the clock
     double lengthFactor = 1;  // of that step
@@ -116,7 +116,8 @@ class Arpeggiator {
 
   Clock ChooseClock(bool hasTrigger) const;
   void FindClock(const SongClock& transport, double sampleRate, int frames, bool hasTrigger);
-  bool MeansThisStep(bool isHand) const;
+  int StepsMeant(bool isHand) const;
+  int StepsOfSixteenth() const;
   void Run(int from, int to, const float* trigger, ArpOutput& output);
   void RunSongClock(int from, int to, ArpOutput& output);
   void BeginSongStep(int at, int64_t here, ArpOutput& output);

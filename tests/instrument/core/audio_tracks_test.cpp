@@ -212,6 +212,10 @@ TEST_F(AudioTracks, ClipsForTheSidechainAreHeardOnlyThroughTheBlocks) {
   player.Turn(0, BlockParam::kSidechainAM, 1);
   player.Play(4800);
   EXPECT_GT(player.Play(kBeat).Peak(), 1.2 * plain.Peak());
+
+  player.Turn(0, BlockParam::kSolo, 1);
+  EXPECT_GT(player.Play(kBeat).Peak(4800, kBeat), 1.2 * plain.Peak())
+      << "a block that is heard alone still hears them";
 }
 
 TEST_F(AudioTracks, ASavedSongSoundsTheSameInANewInstrument) {

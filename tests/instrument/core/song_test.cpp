@@ -298,6 +298,22 @@ TEST_F(SongPlayed, PitchBendOnTheGlobalTrackBendsAllBlocksWhileItPlays) {
   EXPECT_EQ(velmora.Block(0).mPitchBendValue, 0);
 }
 
+// A hand that has corrected it in one pass of a loop hears the line again in the next.
+TEST_F(SongPlayed, ALineThatIsRecordedComesBackWithEachPass) {
+  Project song;
+  song.loopEnd = 4;
+  song.tracks[0].envelopes = {MakeEnvelope(velmora_seq::kTargetPitchBend, {{0, 0.5f}, {1, 1}, {2, 0.5f}})};
+  Install(song);
+  Start();
+  velmora.Song().SetMidiSeqRecording(true);
+  player.Send(iplug::IMidiMsg::PitchWheel(-0.4), player.now + 36000);
+  player.Send(iplug::IMidiMsg::PitchWheel(0), player.now + 38000);
+  player.Play(40000);
+  EXPECT_EQ(velmora.Block(0).mPitchBendValue, 0);
+  player.Play(96000 - 10000);
+  EXPECT_NEAR(velmora.Block(0).mPitchBendValue, 0.75, 0.05);
+}
+
 TEST_F(SongPlayed, WhatRingsOutStaysBentWhenTheSongStops) {
   player.Turn(0, BlockParam::kRelease, 2000);
   Project song = SongWith({MakeNote(0, 8, 69)});

@@ -273,7 +273,7 @@ TEST(Arpeggiator, ALateKeyPlaysItsStepAndMakesNoSecondPulse) {
   for (const Case& c :
        {Case{30, false, 0.25, {6030, 12000, 18000}}, Case{1900, false, 0.25, {7900, 12000, 18000}},
         Case{2000, false, 0.25, {12000, 18000}}, Case{30, true, 0.25, {6030, 12000, 18000}},
-        Case{1900, true, 0.25, {12000, 18000}}, Case{1600, false, 0.125, {9000, 12000}}}) {
+        Case{1900, true, 0.25, {12000, 18000}}, Case{1600, false, 0.125, {7600, 9000, 12000}}}) {
     SCOPED_TRACE(c.late);
     Player player;
     player.SetBeats(c.beats);
@@ -286,14 +286,32 @@ TEST(Arpeggiator, ALateKeyPlaysItsStepAndMakesNoSecondPulse) {
   }
 }
 
+// A strum is quicker than a hand is late.
+TEST(Arpeggiator, QuickStepsThatAHandHasMissedFollowAtOnce) {
+  const auto play = [](int late, bool song) {
+    Player player;
+    player.SetBeats(1.0 / 24);
+    for (const int key : {60, 64, 67, 71}) player.Key(key, 100, 6000 + late, song);
+    player.Play(12000);
+    Notes notes = player.Notes();
+    EXPECT_EQ(player.Times().back(), 11000);
+    return notes;
+  };
+  const Notes onTime = play(0, true);
+  EXPECT_EQ(onTime.size(), 6u);
+  for (const int late : {300, 960, 1900}) EXPECT_EQ(play(late, false), onTime) << late;
+}
+
+// The pattern rests in the second half of each eighth; the hand means the next one.
 TEST(Arpeggiator, AHandThatComesEarlyIntoARestBeginsWithItsFirstNote) {
   for (const bool song : {false, true}) {  // songs go on as they were written
     Player player;
-    player.arp.settings.steps = 2;
-    player.arp.settings.gate[1] = 0;
-    for (const int key : {60, 64, 67}) player.Key(key, 100, 6000 - 1440, song);
-    player.Play(18000);
-    EXPECT_EQ(player.Notes(), (Notes{song ? 64 : 60}));
+    player.SetBeats(1.0 / 24);
+    player.arp.settings.steps = 12;
+    for (int step = 6; step < 12; ++step) player.arp.settings.gate[step] = 0;
+    for (const int key : {60, 64, 67}) player.Key(key, 100, 12000 - 1440, song);
+    player.Play(13500);
+    EXPECT_EQ(player.Notes(), song ? (Notes{64, 67}) : (Notes{60, 64}));
   }
 }
 

@@ -30,11 +30,13 @@ class FactoryContent {
     uintmax_t size = 0;
     int64_t time = 0;        // of the copy
     int64_t sourceTime = 0;  // of what was copied
+    uint64_t sum = 0;        // of its bytes: their time changes when the folder is moved. 0: not known
   };
   struct Copy {
     std::filesystem::path source, target;
     bool isDone = false;
     std::string problem;
+    uint64_t sum = 0;
   };
   void InstallFolder(const std::filesystem::path& source, const std::filesystem::path& target);
   void InstallFile(const std::filesystem::path& source, const std::filesystem::path& target);
@@ -46,5 +48,6 @@ class FactoryContent {
   std::vector<Copy> mCopies;                    // that are to be made
   std::set<std::filesystem::path> mOffered;     // by the sources so far
   bool mIsComplete = true;                      // whether all of them could be read
+  bool mHasNews = false;                        // that the list doesn't hold yet
   std::string mProblem;
 };

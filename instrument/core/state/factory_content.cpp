@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <sstream>
+#include <utility>
 
 #include "support/files.h"
 #include "support/fnv.h"
@@ -35,7 +36,8 @@ bool AreEqual(const fs::path& a, const fs::path& b) {
 }  // namespace
 
 // Each line of the list: size, two times, path. Behind them, where older versions read no further, the sums.
-FactoryContent::FactoryContent(const fs::path& dataRoot) : mRoot(dataRoot), mList(dataRoot / "factory.list") {
+FactoryContent::FactoryContent(const fs::path& dataRoot, std::function<void()> beforeChanges)
+    : mRoot(dataRoot), mList(dataRoot / "factory.list"), mBeforeChanges(std::move(beforeChanges)) {
   std::string text;
   if (!ReadFile(mList, kLargestList, text)) return;
   std::istringstream lines(text);
@@ -50,6 +52,10 @@ FactoryContent::FactoryContent(const fs::path& dataRoot) : mRoot(dataRoot), mLis
   for (uint64_t sum; lines >> sum && lines.ignore() && std::getline(lines, path);) {
     if (const auto known = mInstalled.find(path); known != mInstalled.end()) known->second.sum = sum;
   }
+}
+
+void FactoryContent::Announce() {
+  if (const auto announce = std::exchange(mBeforeChanges, nullptr)) announce();
 }
 
 std::string FactoryContent::Install(const fs::path& source) {
@@ -71,6 +77,7 @@ void FactoryContent::RemoveFormerPresets() {
     return *file.lexically_relative(presets).begin() != "..";
   };
   if (!mIsComplete || std::none_of(mOffered.begin(), mOffered.end(), isPreset)) return;
+  Announce();
   const size_t before = mInstalled.size();
   for (auto known = mInstalled.begin(); known != mInstalled.end();) {
     const fs::path file = mRoot / known->first;
@@ -142,6 +149,7 @@ void FactoryContent::InstallFile(const fs::path& source, const fs::path& target)
 // Side by side: the disk takes as long for many files as for one.
 void FactoryContent::CopyAll() {
   constexpr size_t kMostThreads = 16;
+  Announce();
   {
     WorkerQueue workers("factory", static_cast<int>(std::min(mCopies.size(), kMostThreads)));
     for (Copy& copy : mCopies) {

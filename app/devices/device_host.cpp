@@ -184,6 +184,7 @@ void IPlugAPPHost::CloseAudio() {
 void IPlugAPPHost::Connect(std::unique_ptr<OpenAudio> audio) {
   mAudio = std::move(audio);
   mMovedTo.clear();
+  mInputMovedTo.clear();
   mNextAttempt = SteadySeconds() + kBetweenAttempts;
   if (!mAudio || mEnds) return;
   mHasPlayed = true;
@@ -239,12 +240,11 @@ void IPlugAPPHost::ServiceAudioRecovery() {
     return;
   }
   if (mAudio->stream->MovedTo() != mMovedTo) return FollowMove();
-  const bool isComplete = !mAwaits && !mAudio->input.device.empty();
-  if (!isComplete && now >= mNextLook && IsQuiet()) return LookForDevices();
   const OpenInput& input = mAudio->input;
-  if (input.stream && (input.stream->IsLost() || mInputWatch.IsLost(input.sound->FramesWritten()))) {
-    RecoverInput();
-  }
+  if (now >= mNextLook && (input.device.empty() || (mAwaits && IsQuiet()))) return LookForDevices();
+  if (!input.stream) return;
+  if (input.stream->IsLost() || mInputWatch.IsLost(input.sound->FramesWritten())) return RecoverInput();
+  if (input.stream->MovedTo() != mInputMovedTo) FollowInputMove();
 }
 
 void IPlugAPPHost::RecoverOutput() {
@@ -292,21 +292,39 @@ void IPlugAPPHost::FollowMove() {
   });
 }
 
+// Another microphone has its own delay.
+void IPlugAPPHost::FollowInputMove() {
+  const OpenInput& input = mAudio->input;
+  mInputMovedTo = input.stream->MovedTo();
+  mPlayed->SetSeparateInput(nullptr);
+  input.sound->Renew();
+  FollowLatency();
+  mPlayed->SetSeparateInput(input.sound);
+  ListAudio([this, id = mInputMovedTo](const AudioDevices& devices) {
+    if (!mAudio || mInputMovedTo != id) return;
+    const auto isIt = [&](const AudioDevice& device) { return device.id == id && device.inputs > 0; };
+    const auto now = std::find_if(devices.list.begin(), devices.list.end(), isIt);
+    if (now == devices.list.end()) return;
+    mAudio->input.device = ShortDeviceName(now->name);
+    Say("Input: " + mAudio->input.device);
+  });
+}
+
 bool IPlugAPPHost::IsQuiet() const {
   return mAudio && mPlayed->QuietFrames() > kLongQuiet * mActiveState.mSampleRate;
 }
 
-// For the chosen output while another one plays, and for a microphone while there is none. To open an output
+// For a microphone while there is none, and for the chosen output while another one plays. To open an output
 // makes a gap, so the stand-in plays on until nothing has sounded for a while.
 void IPlugAPPHost::LookForDevices() {
   mNextLook = SteadySeconds() + kBetweenLooks;
   ListAudio([this](const AudioDevices& devices) {
-    if (!IsQuiet()) return;
+    if (!mAudio) return;
     const AudioDevice* input = FindDevice(devices, Direction::kInput, mState.mAudioInputName);
     if (!input) input = DefaultDevice(devices, Direction::kInput);
     const std::string id = input ? input->id : "";
     const bool hasCome = std::exchange(mTriedInput, id) != id && input && mAudio->input.device.empty();
-    if (!mAwaits || !CouldReturn(devices)) {
+    if (!mAwaits || !IsQuiet() || !CouldReturn(devices)) {
       if (hasCome) ReopenInput({}, true);
       return;
     }
@@ -342,6 +360,7 @@ void IPlugAPPHost::ReopenInput(OpenInput old, bool looks) {
 void IPlugAPPHost::ConnectInput(OpenInput input) {
   if (!mAudio) return;
   mAudio->input = std::move(input);
+  mInputMovedTo.clear();
   FollowLatency();
   if (mAudio->input.stream) {
     mPlayed->SetSeparateInput(mAudio->input.sound);

@@ -81,6 +81,7 @@ class IPlugAPPHost final : public iplug::IPluginHost {
   void ServiceAudioRecovery();
   void RecoverOutput();
   void FollowMove();
+  void FollowInputMove();
   void FollowLatency();  // what is sung lies where it was sung
   bool IsQuiet() const;
   void LookForDevices();
@@ -104,8 +105,8 @@ class IPlugAPPHost final : public iplug::IPluginHost {
   std::string mServer;   // that the user's choice was opened with
   bool mAwaits = false;  // that choice, while another device plays
   double mNextLook = 0;
-  std::string mTriedInput;  // the id of the last one that came while there was none
-  std::string mMovedTo;     // as the stream has told
+  std::string mTriedInput;              // the id of the last one that came while there was none
+  std::string mMovedTo, mInputMovedTo;  // as the streams have told
 
   std::deque<std::function<void()>> mRequests;
   DeviceThread mThread;

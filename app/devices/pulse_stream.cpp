@@ -77,6 +77,7 @@ class PulseStream final : public AudioStream {
   void Listen();
   void MeasureLatency(int framesTaken);
   void OnMoved();
+  void OnSource(const pa_source_info* source);
 
   PulseClient mClient;
   pa_stream* mStream = nullptr;
@@ -89,6 +90,9 @@ class PulseStream final : public AudioStream {
   std::array<int, 255> mMeasured{};  // the last ones: threads that come late spoil a few
   size_t mTimesMeasured = 0;
   bool mPlays = false;
+  // What a microphone brings. Unknown: the server has just moved the stream. A monitor's sound is nobody's
+  // voice.
+  enum class Source { kVoice, kUnknown, kMonitor } mSource = Source::kVoice;
   std::atomic<bool> mEnds{false}, mLost{false};
   const std::string mIdsBegin;
   mutable std::mutex mMoving;
@@ -137,7 +141,7 @@ bool PulseStream::Open(const StreamRequest& request) {
 }
 
 void PulseStream::Run() {
-  while (!mEnds && IsGood()) {
+  while (!mEnds && IsGood() && mSource != Source::kMonitor) {
     if (mPlays)
       Play();
     else
@@ -149,8 +153,22 @@ void PulseStream::Run() {
 
 void PulseStream::OnMoved() {
   const char* name = pa_stream_get_device_name(mStream);
+  if (!name) return;
+  if (!mPlays) {
+    mSource = Source::kUnknown;
+    const auto tell = [](pa_context*, const pa_source_info* source, int end, void* stream) {
+      if (!end) static_cast<PulseStream*>(stream)->OnSource(source);
+    };
+    if (pa_operation* question = pa_context_get_source_info_by_name(mClient.Context(), name, tell, this))
+      pa_operation_unref(question);
+  }
   const std::lock_guard lock(mMoving);
-  if (name) mMovedTo = mIdsBegin + name;
+  mMovedTo = mIdsBegin + name;
+}
+
+// When the last microphone goes, the server takes its listeners to what the computer plays.
+void PulseStream::OnSource(const pa_source_info* source) {
+  mSource = source->monitor_of_sink == PA_INVALID_INDEX ? Source::kVoice : Source::kMonitor;
 }
 
 // Tells the callback the latency of the next frame that is written, or of the last of those that are taken.
@@ -192,7 +210,7 @@ void PulseStream::Listen() {
   size_t bytes = 0;
   while (!mEnds && pa_stream_peek(mStream, &data, &bytes) >= 0 && bytes > 0) {
     const auto* samples = static_cast<const float*>(data);  // null where the server has a hole
-    const int there = static_cast<int>(bytes / mFrameBytes);
+    const int there = mSource == Source::kVoice ? static_cast<int>(bytes / mFrameBytes) : 0;
     for (int left = there; left > 0;) {
       const int frames = std::min(left, mFrames);
       mChannels.ReadFrom(samples, frames);

@@ -123,6 +123,11 @@ void SeparateInput::Read(double* const* outputs, int frames, double untilHeard) 
   mOldestNeeded.store(mPosition - Sinc::kReach, std::memory_order_release);
 }
 
+void SeparateInput::Renew() {
+  mPlaying = false;
+  mDelay = 0;
+}
+
 // Gives the change of speed.
 double SeparateInput::Follow(double waiting, int frames) {
   const double seconds = frames / mOutputRate;

@@ -28,6 +28,9 @@ class SeparateInput final : public StreamCallback {
   // is heard after so many seconds.
   void Read(double* const* outputs, int frames, double untilHeard = 0);
 
+  // Another device brings its sound from now on. [while nobody reads]
+  void Renew();
+
   int Rate() const { return static_cast<int>(mInputRate); }
   // [any thread] The seconds from what is played until the instrument gets what is sung to it; 0 before sound
   // came. Threads that come late don't change it.

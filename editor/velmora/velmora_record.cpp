@@ -99,13 +99,21 @@ bool VelmoraRecord::IsMicArmed() const {
 }
 void VelmoraRecord::SetMidiSeqMicArmed(bool on) {
   mVelmora.Song().SetMidiSeqMicArmed(on);
-  if (on && !mVelmora.Song().mSequencer.mHasInput)
-    mVelmora.Tell(kMicCaption,
-                  mVelmora.mSettings.iosEnableMic
-                      ? "No sound comes in yet. Choose an input: the gear leads to \"Audio & MIDI…\"."
-                      : "No sound comes in. The gear leads to \"Enable Microphone Input\": switch it on.");
+  if (on && !mVelmora.Song().mSequencer.mHasInput) TellNoInput();
+}
+void VelmoraRecord::TellNoInput() {
+  mVelmora.Tell(kMicCaption,
+                mVelmora.mSettings.iosEnableMic
+                    ? "No sound comes in yet. Choose an input: the gear leads to \"Audio & MIDI…\"."
+                    : "No sound comes in. The gear leads to \"Enable Microphone Input\": switch it on.");
 }
 std::vector<Item> VelmoraRecord::DrainMidiSeqMicRecording() {
+  constexpr int kPatience = 50;  // another microphone may take over
+  const SequencerState& state = mVelmora.Song().mSequencer;
+  const bool isDeaf =
+      state.mMicArmed && state.mSeqRecording && state.transport.IsPlaying() && !state.mHasInput;
+  mDeafTicks = isDeaf ? mDeafTicks + 1 : 0;
+  if (mDeafTicks == kPatience) TellNoInput();
   std::string message;
   auto clips = mVelmora.Song().DrainMidiSeqMicRecording(message);
   if (!message.empty()) mVelmora.Tell(kMicCaption, message);

@@ -43,7 +43,10 @@ class VelmoraRecord final : public RecordServices, public LaneServices {
   std::vector<int32_t> TargetsOf(int row) const override;
 
  private:
+  void TellNoInput();
+
   Velmora& mVelmora;
+  int mDeafTicks = 0;  // of a take without an input
 };
 
 }  // namespace editor

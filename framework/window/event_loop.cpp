@@ -11,9 +11,9 @@
 namespace iplug::igraphics {
 
 void RunEventLoop(Plugin& plugin, const std::function<void()>& idle, const std::function<bool()>& goesOn) {
-  constexpr double kFrame = 1000.0 / 60, kIdle = 20;
+  constexpr double kFrame = 1000.0 / 60, kIdle = 20, kLook = 500;
   const auto now = [] { return static_cast<double>(SDL_GetTicks64()); };
-  double nextFrame = now(), lastFrame = nextFrame - kFrame, nextIdle = nextFrame;
+  double nextFrame = now(), lastFrame = nextFrame - kFrame, nextIdle = nextFrame, nextLook = nextFrame;
   while (goesOn()) {
     const int wait = static_cast<int>(std::ceil(std::max(0.0, std::min(nextFrame, nextIdle) - now())));
     IGraphics* graphics = plugin.Graphics();
@@ -30,6 +30,10 @@ void RunEventLoop(Plugin& plugin, const std::function<void()>& idle, const std::
     if (now() >= nextIdle) {
       nextIdle = std::max(nextIdle + kIdle, now());
       idle();
+    }
+    if (now() >= nextLook) {
+      nextLook = now() + kLook;
+      SdlWindow::FollowScreens();
     }
     if (now() >= nextFrame) {
       graphics = plugin.Graphics();

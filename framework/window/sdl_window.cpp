@@ -109,8 +109,14 @@ bool SdlWindow::Open(IGraphics& graphics, void* parent) {
   // Pixels go to the desktop as they are. Without this, a whole OpenGL driver comes along to copy them.
   if (std::string_view(SDL_GetCurrentVideoDriver()) == "x11")
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+  // Where a window that begins maximized lies afterwards.
   const Surface& picture = graphics.Picture();
-  mWindow = SDL_CreateWindow(mTitle.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, picture.Width(),
+  SDL_Rect free{};
+  Room room;
+  GetMonitorWorkArea(nullptr, 1, room.width, room.height);
+  SDL_GetDisplayUsableBounds(0, &free);
+  mWindow = SDL_CreateWindow(mTitle.c_str(), free.x + std::max(0, room.width - picture.Width()) / 2,
+                             free.y + std::max(0, room.height - picture.Height()) / 2, picture.Width(),
                              picture.Height(), SDL_WINDOW_RESIZABLE);
   if (!mWindow) {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
@@ -220,6 +226,28 @@ void SdlWindow::KeepOnScreen(int width, int height) {
   const int newX = inside(x, width, free.x + left, free.x + free.w - right);
   const int newY = inside(y, height, free.y + top, free.y + free.h - bottom);
   if (newX != x || newY != y) SDL_SetWindowPosition(mWindow, newX, newY);
+}
+
+void SdlWindow::FollowScreens() {
+  for (SDL_Window* window : gWindows)
+    static_cast<SdlWindow*>(SDL_GetWindowData(window, kSelf))->FollowScreen();
+}
+
+// Whoever pushes it over the edge by hand means it.
+void SdlWindow::FollowScreen() {
+  const Room before = std::exchange(mRoom, RoomOnScreen());
+  const int screen = SDL_GetWindowDisplayIndex(mWindow);
+  const bool isSmaller = std::exchange(mScreen, screen) == screen &&
+                         (mRoom.width < before.width || mRoom.height < before.height);
+  if (FillsScreen()) {
+    mLeavesScreen = true;
+  } else if (std::exchange(mLeavesScreen, false) || isSmaller) {
+    int width = 0, height = 0;
+    SDL_GetWindowSize(mWindow, &width, &height);
+    const int fitting = std::min(width, mRoom.width), flat = std::min(height, mRoom.height);
+    if (fitting != width || flat != height) SDL_SetWindowSize(mWindow, fitting, flat);
+    KeepOnScreen(fitting, flat);
+  }
 }
 
 bool SdlWindow::SetFullScreen(bool on) {

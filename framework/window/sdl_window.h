@@ -30,6 +30,9 @@ class SdlWindow : public IWindow {
   static SdlWindow* Of(const SDL_Event& event);
   void OnEvent(const SDL_Event& event);
   static void BringToFront(IGraphics& graphics);
+  // Brings all windows back into the part of the screen that panels leave free, when there is less of it now.
+  // Asks the desktop, so now and then will do.
+  static void FollowScreens();
   static void ShowAlone(const char* title, const char* text);  // a message without any window of ours
   // The page that came with what was dropped last, if it came from a browser.
   static const std::string& DroppedPage();
@@ -61,6 +64,7 @@ class SdlWindow : public IWindow {
   void LimitSize();
   void Centre();
   void KeepOnScreen(int width, int height);
+  void FollowScreen();
   int TitleBar() const;
   void OnWindowEvent(const SDL_Event& event);
   void OnMouseMotion(const SDL_Event& event);
@@ -84,6 +88,9 @@ class SdlWindow : public IWindow {
   bool mRepeatsNote = false;
   bool mWantsToClose = false;
   bool mIsPlaced = false, mIsCentred = false, mIsMaximized = false;
+  Room mRoom;  // as it was when the window was last looked after, on this screen
+  int mScreen = -1;
+  bool mLeavesScreen = false;  // it filled the screen, and goes back to its own place
   struct {
     HeldPointer::Spot place;  // on the screen
     int titleBar = 0;         // its height; -1: the window has begun in full screen

@@ -152,10 +152,10 @@ void FingertipStrings(Patch& p) {
                  {P::kWidth, 80},
                  {P::kSampleStartRandom, 0.004},
                  {P::kAttack, 3},
-                 {P::kDecay, 1000},
-                 {P::kSustain, 42},
+                 {P::kDecay, 1300},
+                 {P::kSustain, 55},
                  {P::kRelease, 420},
-                 {P::kVelSens, 62}});
+                 {P::kVelSens, 97}});
   p.Touch({0, 1, 2}, {.cutoff = 900});
   p.Sample(3, "Strings Loop.wav");
   p.Block(3, {{P::kVolume, 0},
@@ -170,15 +170,15 @@ void FingertipStrings(Patch& p) {
               {P::kVelSens, 60}});
   p.Touch({3}, {.cutoff = 1500, .reach = 0.5});
   p.Effects({Body(), Patch::Room(32), Patch::Hall(2.8, 18), Patch::Limit(-7)});
-  p.Level(14);
+  p.Level(10);
   p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Bows", Patch::In({3}, {{P::kVolume, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Snap", Thinner());
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.36}}));
   p.LastMacros(0.35, 0.2);
-  p.Macro(4, "Attack", Patch::In({0, 1, 2}, {{P::kAttack, 0.008}, {P::kCutoff, -0.15}}));
-  p.Macro(5, "Length", Patch::In({0, 1, 2}, {{P::kDecay, 0.16}}));
+  p.Macro(4, "Attack", Patch::In({0, 1, 2}, {{P::kAttack, 0.01}, {P::kCutoff, -0.19}}));
+  p.Macro(5, "Length", Patch::In({0, 1, 2}, {{P::kDecay, 0.24}}));
 }
 
 // Short bows, each player's at its own time. The wheel presses them on.

@@ -179,10 +179,12 @@ class Output {
 };
 
 // Films may leave out stretches of their sound, like those that were muted. Closed up, all that follows would
-// come before its pictures.
+// come before its pictures. Ogg has no such stretches, but often odd time stamps: other players don't mind
+// them.
 class Holes {
  public:
   Holes(const AVFormatContext& file, const AVStream& stream) : mSeconds(av_q2d(stream.time_base)) {
+    if (std::string_view(file.iformat->name) == "ogg") return;
     for (unsigned i = 0; i < file.nb_streams; ++i) {
       const AVStream& other = *file.streams[i];
       const bool isFilm = other.codecpar->codec_type == AVMEDIA_TYPE_VIDEO &&

@@ -43,7 +43,7 @@ class SongPlayedIn : public testing::Test {
   double Play(double seconds) {
     double peak = 0;
     std::vector<double> samples(4 * kFrames);
-    double* in[] = {&samples[0], &samples[kFrames]};
+    double* in[] = {hasInput ? &samples[0] : nullptr, hasInput ? &samples[kFrames] : nullptr};
     double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
     for (int i = 0; i < seconds * kRate / kFrames; ++i) {
       open.velmora.AppProcess(in, out, kFrames);
@@ -104,6 +104,7 @@ class SongPlayedIn : public testing::Test {
     Play(0.6);  // no double click
   }
 
+  bool hasInput = true;
   OpenVelmora open;
 };
 
@@ -849,6 +850,24 @@ TEST_F(SongPlayedIn, ACancelledRenderLeavesNeitherFileNorRow) {
   ASSERT_TRUE(std::filesystem::exists(renders));
   for (const auto& entry : std::filesystem::recursive_directory_iterator(renders))
     EXPECT_TRUE(entry.is_directory()) << entry.path();
+}
+
+TEST_F(SongPlayedIn, ATakeThatLosesItsInputSaysSoOnceAndGoesOn) {
+  open.velmora.Song().SetMidiSeqMicArmed(true);
+  Click(SongButton::kRecord);
+  Play(1);
+  EXPECT_FALSE(open.Graphics().IsDialogOpen());
+  hasInput = false;
+  Play(1);
+  EXPECT_TRUE(open.Graphics().AnswerDialog("OK"));
+  Play(1);
+  EXPECT_FALSE(open.Graphics().IsDialogOpen());
+  hasInput = true;
+  Play(1);
+  Click(SongButton::kPlay);
+  ASSERT_TRUE(open.Until([&] { return !open.velmora.Song().IsMidiSeqMicTakeWaiting(); }));
+  Play(0.1);
+  EXPECT_EQ(Song().audioTracks[0].items.size(), 2u) << "what was sung before and after";
 }
 
 TEST_F(SongPlayedIn, AVoiceOverTheEndOfALoopIsOneTake) {

@@ -1,5 +1,6 @@
 #include "tests/x_server/x_server.h"
 
+#include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
@@ -104,6 +105,21 @@ void XServer::HideWindow(bool hide) {
     XMapWindow(Of(mDisplay), mWindow);
   }
   XSync(Of(mDisplay), 0);
+}
+
+void XServer::LeaveRoom(int left, int top, int width, int height) {
+  Display* display = Of(mDisplay);
+  const long room[] = {left, top, width, height};
+  XChangeProperty(display, DefaultRootWindow(display), XInternAtom(display, "_NET_WORKAREA", 0), XA_CARDINAL,
+                  32, PropModeReplace, reinterpret_cast<const unsigned char*>(room), 4);
+  XSync(display, 0);
+}
+
+std::pair<int, int> XServer::WindowPlace() const {
+  Window child;
+  int x = 0, y = 0;
+  XTranslateCoordinates(Of(mDisplay), mWindow, DefaultRootWindow(Of(mDisplay)), 0, 0, &x, &y, &child);
+  return {x, y};
 }
 
 std::pair<int, int> XServer::WindowSize() const {

@@ -22,7 +22,9 @@ class XServer {
   void ResizeWindow(int width, int height);
   void MaximizeWindow();       // as a desktop does: it fills the screen, and says so
   void HideWindow(bool hide);  // as when it is minimized
+  void LeaveRoom(int left, int top, int width, int height);  // between the desktop's panels
   std::pair<int, int> WindowSize() const;
+  std::pair<int, int> WindowPlace() const;
   void CloseWindow();              // by its close box
   void MovePointer(int x, int y);  // within the window
   void MovePointerBy(int x, int y);

@@ -1,6 +1,8 @@
 #include "instrument/core/state/data_folders.h"
 
+#include "framework/plugin/byte_chunk.h"
 #include "instrument/core/state/factory_content.h"
+#include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/velmora.h"
 #include "support/files.h"
 #include "support/paths.h"
@@ -8,6 +10,8 @@
 namespace fs = std::filesystem;
 
 namespace {
+
+constexpr uint64_t kLargestSound = 256 << 20;  // bytes
 
 // Earlier versions kept recordings among the samples.
 void MoveOldRecordings(const DataFolders& folders) {
@@ -22,6 +26,20 @@ void MoveOldRecordings(const DataFolders& folders) {
     }
   }
   for (const fs::path& file : found) fs::rename(file, FreePath(folders.recorded / file.filename()), error);
+}
+
+// The sound of the last session may be one that another takes the place of. Nobody has changed it, so it
+// stays in a file: see Velmora::HasChanges.
+void KeepFormerPreset(const Velmora& velmora, const FactoryContent& content) {
+  iplug::IByteChunk chunk;
+  std::string bytes;
+  if (!ReadFile(velmora.GetAutosavePresetPath(), kLargestSound, bytes)) return;
+  chunk.PutBytes(bytes.data(), static_cast<int>(bytes.size()));
+  const auto sound = ReadSound(chunk, 0, velmora).record;
+  const fs::path preset = sound ? sound->details.presetPath : "";
+  std::error_code ignored;
+  if (content.HasUntouched(preset))
+    fs::copy_file(preset, velmora.mFolders->formerPreset, fs::copy_options::overwrite_existing, ignored);
 }
 
 }  // namespace
@@ -42,7 +60,7 @@ void Velmora::EnsureFolderStructure() {
 void Velmora::InstallBundledFactoryContent() {
   std::error_code error;
   if (!fs::is_directory(mFolders->root, error)) return;  // as was said when it couldn't be made
-  FactoryContent content(mFolders->root);
+  FactoryContent content(mFolders->root, [&] { KeepFormerPreset(*this, content); });
   for (const fs::path& source : ResourceFolders()) {
     if (const std::string problem = content.Install(source); !problem.empty()) {
       Report(problem);

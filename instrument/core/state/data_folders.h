@@ -6,6 +6,7 @@
 struct DataFolders {
   std::filesystem::path root, presets, userPresets, importedPresets;
   std::filesystem::path samples, userSamples, importedSamples, recorded;
+  std::filesystem::path formerPreset;  // that of the factory which was open when a newer version replaced it
 
   explicit DataFolders(const std::filesystem::path& itsRoot)
       : root(itsRoot),
@@ -15,5 +16,6 @@ struct DataFolders {
         samples(root / "Samples"),
         userSamples(root / "User Samples"),
         importedSamples(root / "Imported Samples"),
-        recorded(root / "Recorded") {}
+        recorded(root / "Recorded"),
+        formerPreset(root / "former.preset") {}
 };

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <sstream>
+#include <utility>
 
 #include "support/files.h"
+#include "support/fnv.h"
 #include "support/worker_queue.h"
 
 namespace fs = std::filesystem;
@@ -12,10 +14,16 @@ namespace {
 
 constexpr uint64_t kLargestFile = uint64_t{1} << 30;
 constexpr uint64_t kLargestList = 16 << 20;
+constexpr const char* kSums = "sums:\n";
 
 int64_t TimeOf(const fs::path& file) {
   std::error_code error;
   return fs::last_write_time(file, error).time_since_epoch().count();
+}
+
+uint64_t SumOf(const fs::path& file) {
+  std::string bytes;
+  return ReadFile(file, kLargestFile, bytes) ? Fnv(bytes.data(), bytes.size()) : 0;
 }
 
 bool AreEqual(const fs::path& a, const fs::path& b) {
@@ -27,8 +35,9 @@ bool AreEqual(const fs::path& a, const fs::path& b) {
 
 }  // namespace
 
-// Each line of the list: size, two times, path.
-FactoryContent::FactoryContent(const fs::path& dataRoot) : mRoot(dataRoot), mList(dataRoot / "factory.list") {
+// Each line of the list: size, two times, path. Behind them, where older versions read no further, the sums.
+FactoryContent::FactoryContent(const fs::path& dataRoot, std::function<void()> beforeChanges)
+    : mRoot(dataRoot), mList(dataRoot / "factory.list"), mBeforeChanges(std::move(beforeChanges)) {
   std::string text;
   if (!ReadFile(mList, kLargestList, text)) return;
   std::istringstream lines(text);
@@ -38,6 +47,15 @@ FactoryContent::FactoryContent(const fs::path& dataRoot) : mRoot(dataRoot), mLis
          std::getline(lines, path)) {
     mInstalled[path] = entry;
   }
+  lines.clear();
+  std::getline(lines, path);  // the rest of kSums
+  for (uint64_t sum; lines >> sum && lines.ignore() && std::getline(lines, path);) {
+    if (const auto known = mInstalled.find(path); known != mInstalled.end()) known->second.sum = sum;
+  }
+}
+
+void FactoryContent::Announce() {
+  if (const auto announce = std::exchange(mBeforeChanges, nullptr)) announce();
 }
 
 std::string FactoryContent::Install(const fs::path& source) {
@@ -49,6 +67,7 @@ std::string FactoryContent::Install(const fs::path& source) {
     InstallFile(tables, mRoot / tables.filename());
   }
   if (!mCopies.empty()) CopyAll();
+  if (mHasNews) Remember();
   return mProblem;
 }
 
@@ -58,6 +77,7 @@ void FactoryContent::RemoveFormerPresets() {
     return *file.lexically_relative(presets).begin() != "..";
   };
   if (!mIsComplete || std::none_of(mOffered.begin(), mOffered.end(), isPreset)) return;
+  Announce();
   const size_t before = mInstalled.size();
   for (auto known = mInstalled.begin(); known != mInstalled.end();) {
     const fs::path file = mRoot / known->first;
@@ -78,7 +98,7 @@ bool FactoryContent::HasUntouched(const fs::path& file) const {
   const auto known = mInstalled.find(file.lexically_relative(mRoot).string());
   std::error_code error;
   return known != mInstalled.end() && fs::file_size(file, error) == known->second.size &&
-         TimeOf(file) == known->second.time;
+         (TimeOf(file) == known->second.time || (known->second.sum && SumOf(file) == known->second.sum));
 }
 
 bool FactoryContent::HasFolder(const fs::path& folder) const {
@@ -114,7 +134,14 @@ void FactoryContent::InstallFile(const fs::path& source, const fs::path& target)
       if (AreEqual(source, target)) mCopies.push_back({source, target, true});
       return;
     }
-    if (!HasUntouched(target) || TimeOf(source) <= known->second.sourceTime) return;
+    if (!HasUntouched(target)) return;
+    Installed& entry = known->second;
+    if (entry.sum == 0 || entry.time != TimeOf(target)) {
+      if (entry.sum == 0) entry.sum = SumOf(target);
+      entry.time = TimeOf(target);
+      mHasNews = true;
+    }
+    if (TimeOf(source) <= entry.sourceTime) return;
   }
   mCopies.push_back({source, target});
 }
@@ -122,6 +149,7 @@ void FactoryContent::InstallFile(const fs::path& source, const fs::path& target)
 // Side by side: the disk takes as long for many files as for one.
 void FactoryContent::CopyAll() {
   constexpr size_t kMostThreads = 16;
+  Announce();
   {
     WorkerQueue workers("factory", static_cast<int>(std::min(mCopies.size(), kMostThreads)));
     for (Copy& copy : mCopies) {
@@ -130,20 +158,21 @@ void FactoryContent::CopyAll() {
         std::string bytes;
         if (ReadFile(copy.source, kLargestFile, bytes, &copy.problem))
           copy.isDone = WriteFile(copy.target, bytes, &copy.problem);
+        copy.sum = Fnv(bytes.data(), bytes.size());
       });
     }
   }
   for (const Copy& copy : mCopies) {
     if (copy.isDone) {
       std::error_code error;
-      mInstalled[copy.target.lexically_relative(mRoot).string()] = {fs::file_size(copy.target, error),
-                                                                    TimeOf(copy.target), TimeOf(copy.source)};
+      mInstalled[copy.target.lexically_relative(mRoot).string()] = {
+          fs::file_size(copy.target, error), TimeOf(copy.target), TimeOf(copy.source), copy.sum};
     } else if (mProblem.empty()) {
       mProblem = copy.problem;
     }
   }
   mCopies.clear();
-  Remember();
+  mHasNews = true;
 }
 
 void FactoryContent::Remember() {
@@ -152,6 +181,11 @@ void FactoryContent::Remember() {
     text += std::to_string(entry.size) + " " + std::to_string(entry.time) + " " +
             std::to_string(entry.sourceTime) + " " + path + "\n";
   }
+  text += kSums;
+  for (const auto& [path, entry] : mInstalled) {
+    if (entry.sum) text += std::to_string(entry.sum) + " " + path + "\n";
+  }
+  mHasNews = false;
   std::string problem;
   if (!WriteFile(mList, text, &problem) && mProblem.empty()) mProblem = problem;
 }

@@ -64,7 +64,12 @@ bool Velmora::HasChanges() {
   const auto now = SoundWithRecorded();
   const std::string& path = now->details.presetPath;
   if (path.empty()) return mPresetModified = !mStart || !IsSavedAs(*mStart, *now);
-  const auto saved = std::move(ReadPreset(path, *this).sound.record);
-  if (saved) saved->Complete(*now);
-  return mPresetModified = !saved || !IsSavedAs(*saved, *now);
+  const auto holdsIt = [&](const std::string& file) {
+    const auto saved = std::move(ReadPreset(file, *this).sound.record);
+    if (saved) saved->Complete(*now);
+    return saved && IsSavedAs(*saved, *now);
+  };
+  std::error_code error;
+  const bool hasFormer = std::filesystem::exists(mFolders->formerPreset, error);
+  return mPresetModified = !holdsIt(path) && !(hasFormer && holdsIt(mFolders->formerPreset));
 }

@@ -68,21 +68,16 @@ TEST(DeviceHost, WithoutAMicrophoneTheInstrumentHearsNoneInsteadOfSilence) {
   EXPECT_TRUE(rig.plug->mHasInput);
 }
 
-TEST(DeviceHost, AMicrophoneThatComesLaterIsHeardOnceNothingSounds) {
+TEST(DeviceHost, AMicrophoneThatComesLaterIsHeardWhileTheMusicPlays) {
   Rig rig;
   rig.audio->Unplug("Microphone");
   rig.Start();
-  rig.plug->mLevel = 0;
   for (int i = 0; i < 2; ++i) {
     rig.Run(4);
     EXPECT_FALSE(rig.plug->mHasInput);
     rig.audio->Plug("Microphone", 2, 0).isDefaultInput = true;
     const size_t streams = rig.audio->mStreams.size();
-    rig.plug->mLevel = 0.5;
     rig.Run(4);
-    EXPECT_EQ(rig.audio->mStreams.size(), streams);
-    rig.plug->mLevel = 0;
-    rig.Run(6);
     EXPECT_TRUE(rig.plug->mHasInput);
     EXPECT_GT(rig.plug->InputDelay(), 0);
     EXPECT_EQ(rig.audio->mStreams.size(), streams + 1) << "what plays goes on";

@@ -112,6 +112,38 @@ TEST_F(SoundServersTest, AnInterfaceThatComesBackPlaysAgainWhenTheMusicRests) {
   EXPECT_TRUE(program.Plays("Stage")) << program.lines;
 }
 
+// The server would take its place with what the computer plays.
+TEST_F(SoundServersTest, TheOnlyMicrophoneMayGoAndComeBackWhileTheMusicPlays) {
+  NEEDS_SERVER(servers.StartPulse({"Home"}));
+  const auto add = [&](const char* name) {
+    ASSERT_TRUE(servers.Pulse(std::string("load-module module-null-source source_name=") + name +
+                              " description=" + name));
+    ASSERT_TRUE(servers.Pulse(std::string("set-default-source ") + name));
+  };
+  const auto hears = [](Program& program, const std::string& name) {
+    return Eventually([&] {
+      program.host->OnIdle();
+      return program.host->Running() && program.host->Running()->input.device == name;
+    });
+  };
+  add("Voice");
+  Program program;
+  ASSERT_TRUE(program.Plays("Home"));
+  ASSERT_TRUE(hears(program, "Voice")) << program.lines;
+  program.plug->mKeepsInput = true;
+  servers.Pulse("unload-module module-null-source");
+  EXPECT_TRUE(hears(program, "")) << program.lines;
+  program.plug->mKeepsInput = false;
+  for (const double x : program.plug->mLeft) ASSERT_EQ(x, 0) << "that is no voice";
+  EXPECT_TRUE(program.Plays("Home"));
+  add("Voice");
+  EXPECT_TRUE(hears(program, "Voice")) << program.lines;
+
+  add("Another");
+  servers.Pulse("unload-module $(pactl list short modules | grep source_name=Voice | cut -f1)");
+  EXPECT_TRUE(hears(program, "Another")) << program.lines;
+}
+
 TEST_F(SoundServersTest, TheLastOutputMayGoAndAnotherCome) {
   NEEDS_SERVER(servers.StartPulse({"Home"}));
   Program program;

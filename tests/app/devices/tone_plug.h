@@ -20,7 +20,7 @@ struct TonePlug final : iplug::Plugin {
           mHertz > 0 ? std::sin(2 * std::numbers::pi * mHertz * static_cast<double>(mFrame) / SampleRate())
                      : 1;
       outputs[0][i] = outputs[1][i] = mLevel * value;
-      if (mKeepsInput) {
+      if (mKeepsInput && inputs[0]) {
         mLeft.push_back(inputs[0][i]);
         mRight.push_back(inputs[1][i]);
       }

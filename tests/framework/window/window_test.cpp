@@ -291,6 +291,16 @@ TEST_F(WindowTest, KnowsTheRoomOnItsScreen) {
   }
 }
 
+TEST_F(WindowTest, StaysWhereTheDesktopLeavesRoom) {
+  const auto [width, height] = x->WindowSize();
+  x->LeaveRoom(500, 100, width + 20, height + 100);
+  EXPECT_TRUE(Until([&] { return x->WindowPlace().first >= 500 && x->WindowPlace().second >= 100; }));
+  EXPECT_EQ(x->WindowSize(), std::pair(width, height));
+  x->LeaveRoom(500, 100, width - 50, height);
+  EXPECT_TRUE(Until([&] { return x->WindowSize() == std::pair(width - 50, height - 45); }));
+  EXPECT_TRUE(Until([&] { return x->WindowPlace().first == 500 && x->WindowPlace().second <= 145; }));
+}
+
 TEST(WorkArea, CountsTheTitleBarWithinReason) {
   const auto height = [](int titleBar, float factor = 1) {
     return UsableArea({1000, 800}, {1920, 1080}, titleBar, factor).height;

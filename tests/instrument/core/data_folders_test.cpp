@@ -100,6 +100,32 @@ TEST_F(UserFolders, GetFactoryContentThatNeverReplacesTheUsersWork) {
   EXPECT_EQ(Get(kept), "2");
 }
 
+// An archive keeps no more than the seconds of a file's time, and a copy gets a new one.
+TEST_F(UserFolders, ThatWereMovedGetTheSoundsOfTheNextVersion) {
+  const fs::path source = mBase / "factory", bass = source / "Factory Presets/Bass";
+  for (const char* name : {"Kept.fxp", "Moved.fxp", "Edited.fxp"}) Put(bass / name, "1");
+  EXPECT_EQ(FactoryContent(mFolders.root).Install(source), "");
+  const fs::path moved = mBase / "moved", presets = moved / "presets";
+  fs::copy(mFolders.root, moved, fs::copy_options::recursive);
+  for (const char* name : {"Kept.fxp", "Moved.fxp", "Edited.fxp"})
+    fs::last_write_time(presets / "Bass" / name, fs::file_time_type::clock::now() + 1h);
+  Put(presets / "Bass/Edited.fxp", "E");
+
+  fs::create_directories(source / "Factory Presets/Basses");
+  fs::rename(bass / "Moved.fxp", source / "Factory Presets/Basses/Moved.fxp");
+  for (const char* name : {"Kept.fxp", "Edited.fxp"}) {
+    Put(bass / name, "2");
+    fs::last_write_time(bass / name, fs::last_write_time(bass / name) + 10s);
+  }
+  FactoryContent content(moved);
+  EXPECT_EQ(content.Install(source), "");
+  content.RemoveFormerPresets();
+  EXPECT_EQ(Get(presets / "Bass/Kept.fxp"), "2");
+  EXPECT_EQ(Get(presets / "Bass/Edited.fxp"), "E");
+  EXPECT_FALSE(fs::exists(presets / "Bass/Moved.fxp"));
+  EXPECT_TRUE(fs::exists(presets / "Basses/Moved.fxp"));
+}
+
 TEST_F(UserFolders, HaveAFactorySoundOnceThatMovedToAnotherFolder) {
   const fs::path source = mBase / "factory", other = mBase / "other", empty = mBase / "empty";
   const auto install = [&](std::initializer_list<fs::path> sources) {

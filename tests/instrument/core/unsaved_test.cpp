@@ -158,6 +158,42 @@ TEST_F(Unsaved, SongsThatPlayArentSavedAgainAndAgain) {
   EXPECT_TRUE(fs::exists(file)) << "somebody has deleted it";
 }
 
+// It is in no file of this version, but nobody has touched it.
+TEST_F(Unsaved, IsNoFactorySoundThatANewerVersionReplaced) {
+  const fs::path before = fs::current_path(), factory = mBase / "program/resources/Factory Presets";
+  const auto put = [&](const std::string& name, double hz) {
+    Tune(hz);
+    ASSERT_TRUE(Presets().SavePreset("Deep"));
+    fs::create_directories((factory / name).parent_path());
+    fs::rename(mFolders.userPresets / "Deep.fxp", factory / name);
+  };
+  const auto restart = [&] {
+    EXPECT_TRUE(mVelmora->FinishAutosave());
+    mVelmora = nullptr;
+    Restart();
+  };
+  put("Bass/Deep.fxp", 431);
+  fs::current_path(mBase / "program");
+  restart();
+  ASSERT_TRUE(Presets().LoadPreset(mFolders.presets / "Bass/Deep.fxp"));
+  mVelmora->SaveAutosavePreset();
+  EXPECT_TRUE(mVelmora->FinishAutosave());
+
+  fs::remove_all(factory / "Bass");
+  put("Basses/Deep.fxp", 432);
+  ASSERT_TRUE(Presets().LoadPreset(mFolders.presets / "Bass/Deep.fxp"));
+  mVelmora->SaveAutosavePreset();
+  for (int start = 0; start < 2; ++start) {
+    restart();
+    EXPECT_FALSE(fs::exists(mFolders.presets / "Bass/Deep.fxp"));
+    EXPECT_EQ(Tuning(), 431);
+    EXPECT_FALSE(mVelmora->HasChanges());
+  }
+  Turn(P::kCutoff, 700);
+  EXPECT_TRUE(mVelmora->HasChanges());
+  fs::current_path(before);
+}
+
 // A pack is somebody else's, and goes as a whole.
 TEST_F(Unsaved, OwnSoundsStayWhenThePackGoesThatTheyCameFrom) {
   Tune(450);

@@ -120,6 +120,20 @@ TEST_F(Decoding, AHoleInAFilmsSoundIsSilence) {
   EXPECT_GT(loudest(2.1, 2.9), 0.05f);
 }
 
+TEST_F(Decoding, AnOggFilmPlaysOnOverOddTimeStamps) {
+  const std::string film = (*sFolder / "odd.ogv").string();
+  const std::string command =
+      "cd " + sFolder->Path().string() +
+      " && ffmpeg -v error -f lavfi -i testsrc=s=32x32:d=3 -f lavfi -i sine=r=44100:d=3 -c:v libtheora "
+      "-c:a libvorbis -y even.ogv && ffmpeg -v error -i even.ogv -c copy -page_duration 20000 "
+      "-bsf:a 'setts=ts=TS+gt(TS\\,50000)*22050' -y odd.ogv";
+  ASSERT_EQ(std::system(command.c_str()), 0);
+  DecodedAudio audio;
+  std::string error;
+  ASSERT_TRUE(DecodeAudio(film, audio, &error)) << error;
+  EXPECT_NEAR(audio.frames, 3 * kRate, 2000);
+}
+
 }  // namespace
 
 TEST_F(Decoding, EveryFormatGivesTheSameSoundAtTheSamePlace) {

@@ -45,7 +45,7 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
     }
     if (asleep != 0) services.SwitchBlocksOff(asleep);
     SongEdit edit(model);
-    put(edit.song);
+    if (!put(edit.song).empty()) edit.Cancel();
   });
   std::vector<uint32_t> taken;
   ForEachClip(model.Song(), [&](int, const Item& clip) {

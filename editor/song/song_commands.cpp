@@ -150,7 +150,7 @@ void SongCommands::PasteGuests() {
     const float stride = board.Stride(bar);
     if (isNew) *beat = 0;
     if (!HasClips(song)) {
-      const double bars = std::ceil((*beat + board.length) / bar - kHair);
+      const double bars = std::ceil((*beat + std::max(board.length, stride)) / bar - kHair);
       SetSongLength(song, std::max(song.length, static_cast<float>(bars) * bar));
       if (song.loopStart > *beat || song.loopEnd < *beat + board.length) song.loopStart = song.loopEnd = 0;
     }

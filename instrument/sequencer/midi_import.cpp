@@ -13,6 +13,7 @@ namespace velmora_seq {
 namespace {
 
 constexpr float kShortestNote = 1.0f / 16;
+constexpr float kNewSongBars = 4;
 
 bool IsBlock(int block) {
   return block >= 0 && block < kOscTracks;
@@ -165,7 +166,9 @@ Project ImportMidi(const Project& song, const ParsedMidiSong& file, const Import
 
   const auto bar = static_cast<float>(result.BeatsPerBar());
   if (result.loopStart > 0 || result.loopEnd < end) result.loopStart = result.loopEnd = 0;
-  if (replacesAll || end > result.length) SetSongLength(result, std::max(std::ceil(end / bar), 1.0f) * bar);
+  // A short file leaves a song of a few bars as it is.
+  const float shortest = std::min(result.length, replacesAll ? kNewSongBars * bar : kMaxSongLength);
+  SetSongLength(result, std::max(std::ceil(end / bar) * bar, shortest));
   return result;
 }
 

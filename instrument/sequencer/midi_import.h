@@ -57,8 +57,8 @@ class MidiImportChoice {
 bool IsTooLong(const ParsedMidiSong& file, const ImportedRows& rows);
 
 // The song with these tracks in place of what their rows had, and with tempo and meter of the file. Several
-// tracks for one row are put together, and rows of a group play all that one of them takes. The song becomes
-// as long as the file when nothing else is left in it, else it only grows. A loop that doesn't hold all of
+// tracks for one row are put together, and rows of a group play all that one of them takes. The song grows,
+// and a long one becomes as short as the file if nothing else is left in it. A loop that doesn't hold all of
 // the file ends. See WhyUnfit before you keep it.
 Project ImportMidi(const Project& song, const ParsedMidiSong& file, const ImportedRows& rows);
 

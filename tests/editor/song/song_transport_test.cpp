@@ -186,7 +186,7 @@ TEST(SongCommands, WhatWasCopiedInAnotherSongFitsTheSoundHere) {
   song.length = 48;
   song.tempo = 90;
   song.meterNum = 3;
-  for (const int row : {0, 1, 2}) song.tracks[row].items = {MakeItem(6, 30, {MakeNote(0, 1, 60)})};
+  for (const int row : {0, 1, 2}) song.tracks[row].items = {MakeItem(6, 32, {MakeNote(0, 1, 60)})};
   Desk desk(song);
   desk.fake.on = 0b111;
   desk.fake.ties.feeds[0] = 0b110;
@@ -206,24 +206,25 @@ TEST(SongCommands, WhatWasCopiedInAnotherSongFitsTheSoundHere) {
     desk.model.BeginAnew();
     desk.transport.BeginAnew();
   };
-  enter();
-  EXPECT_TRUE(desk.commands.Can(SongCommand::kPaste));
-  for (int i = 0; i < 2; ++i) {
+  for (const int beat : {0, 1}) {
+    enter();
+    desk.transport.MoveTo(beat);
+    EXPECT_TRUE(desk.commands.Can(SongCommand::kPaste));
     desk.commands.Paste();
     EXPECT_EQ(desk.fake.told, "");
-    EXPECT_EQ(RowText(desk.fake.song, 0), "0+30");
-    EXPECT_EQ(RowText(desk.fake.song, 1), "0+30");
+    const std::string place = std::to_string(beat) + "+32";
+    EXPECT_EQ(RowText(desk.fake.song, 0), place);
+    EXPECT_EQ(RowText(desk.fake.song, 1), place);
     EXPECT_EQ(RowText(desk.fake.song, 2), "");
     EXPECT_EQ(desk.fake.on, 0b11);
-    EXPECT_EQ(desk.fake.song.length, 30);
+    EXPECT_EQ(desk.fake.song.length, beat == 0 ? 33 : 36);
     EXPECT_EQ(desk.fake.song.tempo, 90);
     EXPECT_EQ(desk.fake.song.meterNum, 3);
-    if (i == 0) enter();  // and into the next one
   }
   desk.commands.SetLength("30");
-  desk.transport.MoveTo(30);
+  desk.transport.MoveTo(36);
   desk.commands.Paste();
-  EXPECT_EQ(RowText(desk.fake.song, 1), "0+30 30+30") << "it is at home now";
+  EXPECT_EQ(RowText(desk.fake.song, 1), "1+32 36+32") << "it is at home now";
 }
 
 // Somebody has looked at the macros' lanes, or at the voice, in between.

@@ -122,8 +122,9 @@ TEST(MidiImport, NothingOfWhatItReplacesIsHeard) {
   old.tracks[0].items = {MakeItem(0, 64)};
   old.tracks[0].envelopes = {MakeEnvelope(kTargetPitchBend, {{0, 1}})};
   old.tracks[0].muted = true;
-  const Project result = ImportMidi(old, File(1, 10), {1});
-  EXPECT_EQ(result.length, 12);
+  const Project result = ImportMidi(old, File(1, 30), {1});
+  EXPECT_EQ(result.length, 32);
+  EXPECT_EQ(ImportMidi(result, File(1, 3), {1}).length, 16) << "as a new song has it";
   EXPECT_FALSE(result.HasLoop());
   EXPECT_TRUE(result.tracks[0].envelopes.empty());
   EXPECT_FALSE(result.tracks[0].muted);

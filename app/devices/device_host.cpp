@@ -95,7 +95,7 @@ void IPlugAPPHost::FollowLatency() {
   const AudioStream& stream = *mAudio->stream;
   if (!input.stream) return mPlug->SetInputDelay(stream.LatencyFrames() + stream.InputLatencyFrames());
   const double delay = input.sound->Delay() * mActiveState.mSampleRate;
-  mPlug->SetInputDelay(delay == 0 ? -1 : static_cast<int>(std::lround(delay)));
+  mPlug->SetInputDelay(delay == 0 ? -1 : std::max(0, static_cast<int>(std::lround(delay))));
 }
 
 void IPlugAPPHost::Request(std::function<void()> start) {

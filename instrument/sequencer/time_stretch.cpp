@@ -142,12 +142,20 @@ void AudioTimeStretch::Read(const ClipSource& source, double elapsed, double ste
   mExpected = position + step * rate;
 
   const Grain& last = mGrains[mCount - 1];
-  const std::span<const int32_t> attacks = mSource.attacks;
-  const double nextAttack = mNextAttack < std::ssize(attacks) ? attacks[mNextAttack] : HUGE_VAL;
+  const double nextAttack = Hit(mNextAttack);
   if (std::fabs(rate - 1) < 1e-7) {  // read on without grains
     if (std::fabs(last.Position() - position) > 0.01) Add(position, mGrainLength);
     if (position >= nextAttack) ++mNextAttack;
-  } else if (position >= nextAttack - kLeadIn * rate) {
+  } else if (mSource.reverse && nextAttack - position <= 1.5 * mGrainLength * rate &&
+             position >= Hit(mNextAttack - 1)) {
+    // The sound that ends there gets there in time, and goes on until then.
+    ++mNextAttack;
+    const double due = (nextAttack - position) / rate, start = nextAttack - due;
+    if (due > kShortestGrain) {
+      AddAt(std::llround(start), 0, due / 2);
+      mLife = due + kLeadIn;
+    }
+  } else if (!mSource.reverse && position >= nextAttack - kLeadIn * rate) {
     ++mNextAttack;
     Add(nextAttack - kLeadIn, kLeadIn);
     SetLife(position, rate);
@@ -161,15 +169,23 @@ void AudioTimeStretch::Read(const ClipSource& source, double elapsed, double ste
 
 void AudioTimeStretch::Begin(const ClipSource& source, double position, double rate) {
   mSource = source;
-  if (source.reverse) mSource.attacks = {};  // they were found at the wrong end
   mGrainLength = GrainLength(source.sampleRate);
   Add(position, mCount > 0 ? kLeadIn : 0);
   // What follows at once sounds with this grain.
+  const double next = position + mGrainLength / 4;
+  const auto& attacks = mSource.attacks;
   mNextAttack = static_cast<int32_t>(
-      std::lower_bound(mSource.attacks.begin(), mSource.attacks.end(), position + mGrainLength / 4) -
-      mSource.attacks.begin());
+      source.reverse ? attacks.end() - std::upper_bound(attacks.begin(), attacks.end(), source.frames - next)
+                     : std::lower_bound(attacks.begin(), attacks.end(), next) - attacks.begin());
   SetLife(position, rate);
   mLife = std::max(mLife * mFirstGrain, double{kShortestGrain});
+}
+
+// Where the clip comes to a hit, in the order in which it plays them.
+double AudioTimeStretch::Hit(int index) const {
+  const int count = static_cast<int>(mSource.attacks.size());
+  if (index < 0 || index >= count) return index < 0 ? -HUGE_VAL : HUGE_VAL;
+  return mSource.reverse ? mSource.frames - mSource.attacks[count - 1 - index] : mSource.attacks[index];
 }
 
 void AudioTimeStretch::Add(double start, double fadeIn, float likeness) {
@@ -185,8 +201,8 @@ void AudioTimeStretch::Add(double start, double fadeIn, float likeness) {
 // How far the last grain may run before it sounds the next attack too early.
 void AudioTimeStretch::SetLife(double position, double rate) {
   mLife = mGrainLength;
-  if (mNextAttack >= std::ssize(mSource.attacks)) return;
-  const double attack = mSource.attacks[mNextAttack], due = FramesUntil(attack, position, rate);
+  if (mSource.reverse || mNextAttack >= std::ssize(mSource.attacks)) return;
+  const double attack = Hit(mNextAttack), due = FramesUntil(attack, position, rate);
   const double room = attack - kLeadIn - mGrains[mCount - 1].start;
   if (room < 2 * mLife && room < due) mLife = std::max(room / 2, double{kShortestGrain});
 }
@@ -194,9 +210,9 @@ void AudioTimeStretch::SetLife(double position, double rate) {
 void AudioTimeStretch::AddNext(double position, double start, double rate) {
   Range allowed{start, std::max(start, mSource.frames - 2.0 * mGrainLength)};
   if (mNextAttack > 0)
-    allowed.low = std::max(allowed.low, mSource.attacks[mNextAttack - 1] + mGrainLength / 4.0);
+    allowed.low = std::max(allowed.low, Hit(mNextAttack - 1) + (mSource.reverse ? 0 : mGrainLength / 4.0));
   if (mNextAttack < std::ssize(mSource.attacks)) {
-    const double attack = mSource.attacks[mNextAttack], due = FramesUntil(attack, position, rate);
+    const double attack = Hit(mNextAttack), due = FramesUntil(attack, position, rate);
     allowed.high = std::min(allowed.high, attack - kLeadIn - std::min(due, 2.0 * mGrainLength));
   }
   allowed.high = std::max(allowed.high, allowed.low);
@@ -223,9 +239,16 @@ void AudioTimeStretch::AddMatching(double target, Range allowed) {
   const int64_t best = Matcher(mSource, reference, stride, 7)
                            .Best(std::max(near - stride, low), std::min(near + stride, high), bias)
                            .frame;
-  // The best of many places looks more alike than it is, so other points tell how much.
-  const double likeness = Matcher(mSource, reference, stride, 11).Best(best, best, bias).likeness;
-  Add(static_cast<double>(best) + fraction, mLife, static_cast<float>(std::clamp(likeness, 0.0, 1.0)));
+  AddAt(best, fraction, mLife);
+}
+
+// The best of many places looks more alike than it is, so other points tell how much.
+void AudioTimeStretch::AddAt(int64_t place, double fraction, double fadeIn) {
+  const auto reference = static_cast<int64_t>(std::floor(mGrains[mCount - 1].Position()));
+  const double likeness = Matcher(mSource, reference, std::max(mGrainLength / kPoints, 1), 11)
+                              .Best(place, place, [](int64_t) { return 0.0; })
+                              .likeness;
+  Add(static_cast<double>(place) + fraction, fadeIn, static_cast<float>(std::clamp(likeness, 0.0, 1.0)));
 }
 
 void AudioTimeStretch::Mix(float& left, float& right) const {

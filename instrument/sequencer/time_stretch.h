@@ -32,8 +32,8 @@ std::vector<int32_t> FindAttacks(const ClipSource& source);
 
 // Plays a clip faster or slower at its own pitch. The sample is read at normal speed in grains of 20 ms, each
 // taking over from the one before; where a grain starts follows the clip's rate. Hits sound once, at their
-// time and from their first frame. Elsewhere a grain starts where it continues the wave that sounds. One for
-// each clip.
+// time and from their first frame; reversed, up to it. Elsewhere a grain starts where it continues the wave
+// that sounds. One for each clip.
 class AudioTimeStretch {
  public:
   // [audio thread] Reads one frame. Elapsed counts the source's frames since the clip began, at normal speed,
@@ -61,7 +61,9 @@ class AudioTimeStretch {
   };
 
   void Begin(const ClipSource& source, double position, double rate);
+  double Hit(int index) const;
   void Add(double start, double fadeIn, float likeness = 1);
+  void AddAt(int64_t place, double fraction, double fadeIn);
   void AddNext(double position, double start, double rate);
   void SetLife(double position, double rate);
   void AddMatching(double target, Range allowed);

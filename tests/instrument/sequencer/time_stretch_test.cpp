@@ -77,6 +77,20 @@ TEST(TimeStretch, EachHitSoundsOnceAndInTime) {
   }
 }
 
+TEST(TimeStretch, EachReversedHitEndsInTime) {
+  const Wave drums = Drums(2);
+  ClipSource source = SourceOf(drums);
+  source.reverse = true;
+  for (const double rate : {0.25, 0.5, 0.8, 1.1, 1.5, 2.0}) {
+    const Wave out = Stretch(source, rate);
+    for (int n = 1; n < 16; ++n) {
+      const auto end = static_cast<size_t>((96000 - 480 - 6000 * n) / rate);
+      EXPECT_GT(Level(out, end - 96, 96), 0.3) << "hit " << n << " at rate " << rate;
+      EXPECT_LT(Level(out, end + 96, 480), 0.05) << "hit " << n << " at rate " << rate;
+    }
+  }
+}
+
 // A flam: the end of the grain before a hit must not reach into it.
 TEST(TimeStretch, NothingOfAHitSoundsBeforeIt) {
   Wave drums = Drums(2);

@@ -49,5 +49,9 @@ struct EditState {
 
   velmora_seq::BlockTies ties;  // as the song's links know them
 
+  uint32_t heard = 0;  // the blocks that were heard by themselves before the parameter changed, bit by bit
+  // The sends that blocks have lost by becoming modulators, with what they were.
+  std::map<int, double> lostSends;
+
   bool applying = false;  // a step is taken back or done again
 };

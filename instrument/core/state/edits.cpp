@@ -2,6 +2,8 @@
 #include <cmath>
 
 #include "instrument/core/editor_link.h"
+#include "instrument/core/pedal_sends.h"
+#include "instrument/core/routes.h"
 #include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/edit_state.h"
@@ -11,6 +13,7 @@
 using iplug::EParamSource;
 using velmora_seq::Project;
 using velmora_seq::ProjectEdit;
+using P = BlockParam;
 
 namespace {
 
@@ -34,6 +37,42 @@ bool Meet(const std::vector<ParamChange>& a, const std::vector<ParamChange>& b) 
   return std::any_of(a.begin(), a.end(), [&](const ParamChange& x) {
     return std::any_of(b.begin(), b.end(), [&](const auto& y) { return x.paramIdx == y.paramIdx; });
   });
+}
+
+// Not the blends, which are tried while a menu rests on them.
+bool MakesModulators(int param) {
+  const int own = kVelmoraParams.PlaceOf(param).param;
+  return own == P::kSendTo || own == P::kDFM || own == P::kAFM || own == P::kAM;
+}
+
+// Through a pedal, the modulator of one key shapes the others, too, and a chord becomes noise. So pedals that
+// take all that is heard go on doing just that: a block leaves them when it becomes a modulator, and returns
+// when it is heard again. Gives the sends that follow.
+std::map<int, double> SendsThatFollow(const Velmora& velmora, EditState& edits) {
+  const uint32_t heard = BlocksHeardAlone(velmora);
+  std::map<int, double> changes;
+  if (heard == edits.heard) return changes;
+  const FXSends sends = SendsOf(velmora);
+  for (int slot = 0; slot < kFXSlots; ++slot) {
+    if (IsVolumeSlot(slot)) continue;
+    bool takesAll = true;
+    for (int b = 0; b < kNumBlocks; ++b) {
+      const bool wasHeard = edits.heard >> b & 1 && velmora.BlockSwitch(b, P::kOscOn);
+      takesAll &= !wasHeard || sends.Takes(slot, b);
+    }
+    for (int b = 0; b < kNumBlocks; ++b) {
+      if (!((heard ^ edits.heard) >> b & 1)) continue;
+      const int send = FXSendParamNumber(slot, b);
+      const auto lost = edits.lostSends.extract(send);
+      if (heard >> b & 1) {
+        if (lost && !sends.Takes(slot, b)) changes[send] = lost.mapped();
+      } else if (takesAll && sends.Takes(slot, b)) {
+        changes[send] = 0;
+        edits.lostSends[send] = velmora.GetParam(send)->Value();
+      }
+    }
+  }
+  return changes;
 }
 
 }  // namespace
@@ -129,6 +168,7 @@ void Velmora::CommitActiveGesture() {
 void Velmora::BeforeParamChangeFromUI(int paramIdx) {
   mEdits->BeHere();
   if (!IsRecordingEdits()) return;
+  if (MakesModulators(paramIdx)) mEdits->heard = BlocksHeardAlone(*this);
   if (mEdits->draggedParam < 0) Song().RecordTouchedSequencerParameter(paramIdx);  // where it was until now
   const double value = HandValue(paramIdx);
   if (mEdits->open > 0) {
@@ -152,6 +192,9 @@ void Velmora::OnParamChangeUI(int paramIdx, EParamSource source) {
   mEdits->BeHere();
   if (source == iplug::kHost) ChangeOthers(paramIdx);  // what had to wait for this thread
   if (source != iplug::kUI || !IsRecordingEdits()) return;
+  if (MakesModulators(paramIdx)) {
+    for (const auto& [send, value] : SendsThatFollow(*this, *mEdits)) SetOtherParam(send, value);
+  }
   if (mEdits->draggedParam < 0) Song().RecordTouchedSequencerParameter(paramIdx);
   std::vector<ParamChange> changes = std::exchange(mEdits->loose, {});
   for (ParamChange& change : changes) change.after = HandValue(change.paramIdx);
@@ -195,6 +238,7 @@ void Velmora::ClearHistory() {
   mEdits->lastSong = nullptr;
   mEdits->replaced.clear();
   mEdits->replacing.clear();
+  mEdits->lostSends.clear();
 }
 
 bool Velmora::CanUndo() const {

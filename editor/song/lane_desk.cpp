@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "editor/song/lane_places.h"
+#include "instrument/sequencer/clip_cuts.h"
 
 namespace editor {
 
@@ -179,8 +180,10 @@ void LaneDesk::Copy() {
   if (copied.empty()) return;
   mCopied = std::move(copied);
   const double step = mTools.model.Grid().step, start = mCopied.front().beat, end = mCopied.back().beat;
+  const double hair = std::min<double>(kBeside, step / 4);  // beside a line it counts as there
   // The last point stays: the next curve begins behind it.
-  mCopiedLength = std::max(SnapUp(end, step) - SnapDown(start, step), end - start + 2 * kPointsApart);
+  mCopiedLength =
+      std::max(SnapUp(end - hair, step) - SnapDown(start + hair, step), end - start + 2 * kPointsApart);
   mNext = {mCursor, start + mCopiedLength};
   mTools.model.Touch();
 }

@@ -56,6 +56,19 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
   model.Touch();
 }
 
+// Renders of an old piece, for instance. The first track is only heard by sidechains.
+bool HasSounds(const Project& song) {
+  return std::any_of(song.audioTracks.begin() + 1, song.audioTracks.end(),
+                     [](const AudioTrack& track) { return !track.muted && !track.items.empty(); });
+}
+
+std::string QuestionAbout(int others) {
+  if (others == 0) return "The audio tracks still have sounds. Should they play along?";
+  const bool isOne = (others & (others - 1)) == 0;
+  return NameRows(others) +
+         (isOne ? " still has notes. Should it play along?" : " still have notes. Should they play along?");
+}
+
 }  // namespace
 
 void Receive(SongModel& model, SongTransport& transport, Arrival arrival) {
@@ -67,13 +80,13 @@ void Receive(SongModel& model, SongTransport& transport, Arrival arrival) {
   const auto othersThan = [&](bool spares) {
     return OthersThan(model.Song(), stage, RowsOf(arrival, model.Song(), stage, spares));
   };
-  if (isByHand || othersThan(false) == 0) return Land(model, transport, arrival, Others::kNone);
-  const int others = othersThan(true);
-  const bool isOne = (others & (others - 1)) == 0;
-  model.ask(NameRows(others) + (isOne ? " still has notes. Should it play along?"
-                                      : " still have notes. Should they play along?"),
-            [&model, &transport, arrival = std::move(arrival)](bool yes) {
-              Land(model, transport, arrival, yes ? Others::kPlayAlong : Others::kGo);
+  const bool hasNotes = othersThan(false) != 0;
+  if (isByHand || !(hasNotes || (arrival.timing.always && HasSounds(model.Song()))))
+    return Land(model, transport, arrival, Others::kNone);
+  model.ask(QuestionAbout(hasNotes ? othersThan(true) : 0),
+            [&model, &transport, hasNotes, arrival = std::move(arrival)](bool yes) {
+              const Others stay = hasNotes ? Others::kPlayAlong : Others::kNone;
+              Land(model, transport, arrival, yes ? stay : Others::kGo);
             });
 }
 

@@ -123,7 +123,8 @@ std::vector<int> FindRows(const Project& song, const Stage& stage, const std::ve
 }
 
 int OthersThan(const Project& song, const Stage& stage, const std::vector<int>& rows) {
-  return RowsWithNotes(song) & stage.on & ~std::accumulate(rows.begin(), rows.end(), 0, std::bit_or<>());
+  const int taken = std::accumulate(rows.begin(), rows.end(), 0, std::bit_or<>());
+  return RowsWithNotes(song) & stage.on & ~RelatedTracks(song, stage.ties, taken);
 }
 
 int BlocksToSleep(const Project& song, const Stage& stage) {

@@ -24,7 +24,8 @@ struct Stage {
 // tunes lay, 0 for those that had none. A single tune makes room for what is there if it `spares` that.
 std::vector<int> FindRows(const Project& song, const Stage& stage, const std::vector<int>& homes,
                           bool spares = false);
-// Rows with other notes, which would play along. The user is asked about them first.
+// Rows with other notes, which would play along. The user is asked about them first. What is linked to a row
+// that is taken gets its notes.
 int OthersThan(const Project& song, const Stage& stage, const std::vector<int>& rows);
 
 // The rows that play everything; 0 when each tune has its own.

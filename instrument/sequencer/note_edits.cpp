@@ -143,10 +143,12 @@ void NoteDrag::Stretch(Item& clip, float beats, float shortest) const {
   ForEach(clip, [&](Note& note, const Note& before) {
     const float seen = std::min(before.length, clip.length - before.start);
     const float room = std::max(clip.length - before.start, before.length);
-    if (beats < 0)
+    if (beats == 0 || seen <= 0)  // a shorter clip may have hidden it since it was chosen
+      note.length = before.length;
+    else if (beats < 0)
       note.length = std::max(seen + beats, std::min(seen, shortest));
     else
-      note.length = beats > 0 ? std::clamp(seen + beats, before.length, room) : before.length;
+      note.length = std::clamp(seen + beats, before.length, room);
   });
 }
 

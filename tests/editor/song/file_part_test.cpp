@@ -182,6 +182,19 @@ TEST(FilePart, TheNextPieceAsksWhetherTheOldOneMayPlayAlong) {
   EXPECT_EQ(song.fake.steps.size(), 1u);
 }
 
+TEST(FilePart, ARenderOfTheOldPieceIsAskedAboutToo) {
+  AfterABand song;
+  song.Open("band", "Import (4)");
+  song.Answer("Yes");
+  EXPECT_EQ(song.fake.song.audioTracks.size(), 2u);
+  song.Open("band", "Import (4)");
+  song.Answer("No");
+  EXPECT_EQ(song.fake.song.audioTracks.size(), 1u);
+  EXPECT_EQ(song.Rows(), "xxxx....");
+  song.Open("band", "Import (4)");
+  EXPECT_FALSE(song.Graphics()->IsDialogOpen());
+}
+
 TEST(FilePart, ASingleTuneComesBesideABandOrInItsPlace) {
   AfterABand song;
   song.Open("solo");

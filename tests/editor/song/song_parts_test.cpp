@@ -437,6 +437,20 @@ TEST(SongParts, ChosenPointsStayChosenWhateverIsRecordedBeforeThem) {
   EXPECT_EQ(left, "0 1 2 6 16 ");
 }
 
+TEST(SongParts, ACurveThatWasPlayedIsCopiedToTheNextBar) {
+  Project project = OneClip();
+  project.tracks[0].lanesShown = true;
+  project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.5f}, {3.97f, 0.8f}, {7.95f, 0.2f}})};
+  Song song(project);
+  song.lanes.Desk().Focus({0, 0});
+  song.lanes.Desk().Choose({1, 2});
+  song.lanes.Desk().Copy();
+  song.lanes.Desk().Paste();
+  const auto& points = song.fake.song.tracks[0].envelopes[0].points;
+  ASSERT_EQ(points.size(), 5u);
+  EXPECT_NEAR(points[3].beat, 7.97f, 0.001f);
+}
+
 TEST(SongParts, SlideTakesTheSoundAlongWithTheHand) {
   for (const bool reverse : {false, true}) {
     Project project;

@@ -69,6 +69,13 @@ TEST(Arrivals, FindTheirRows) {
   }
 }
 
+TEST(Arrivals, NobodyIsAskedAboutARowThatIsLinkedToATakenOne) {
+  Stage stage{{}, 0b111, 0, 0};
+  stage.ties.feeds[1] = 0b1;
+  EXPECT_EQ(OthersThan(SongOf("AAB"), stage, {0b1}), 0b100) << "chosen by its first row";
+  EXPECT_EQ(OthersThan(SongOf("AAB"), stage, {0b1, 0b100}), 0);
+}
+
 TEST(Arrivals, OnlyBlocksThatAPieceHasWokenGoBackToSleep) {
   Stage stage{{}, 0b1111, 0xFF, 0};
   EXPECT_EQ(BlocksToSleep(SongOf("ABC"), stage), 0b110);

@@ -33,6 +33,10 @@ TEST_F(NoteEdits, AGroupStopsAsOneAtTheBorders) {
   EXPECT_EQ(NotesText(clip), "60:0.5+0.5 64:0.5+0.5 67:2+1.5") << "the way back leads back";
   NoteDrag(clip, Choose(clip, {0, 2})).Stretch(clip, 1, 0.25f);
   EXPECT_EQ(NotesText(clip), "60:0.5+1.5 64:0.5+0.5 67:2+2") << "each up to the clip's end";
+
+  clip.length = 1.5f;  // while they are chosen
+  NoteDrag(clip, Choose(clip, {0, 2})).Stretch(clip, -0.5f, 0.25f);
+  EXPECT_EQ(NotesText(clip), "60:0.5+0.5 64:0.5+0.5 67:2+2") << "what it hides keeps its length";
 }
 
 TEST_F(NoteEdits, AChoiceStaysWithItsNotes) {

@@ -58,14 +58,21 @@ std::array<ClipSet, kOscTracks> ClipsToJoin(const Project& song, const ClipSet& 
   }
   for (int t = 0; t < kOscTracks; ++t) {
     for (int other = 0; other < kOscTracks && !joining[t].empty(); ++other) {
-      ClipSet copies;
+      ClipSet copies;  // of one clip several may lie on each other, on its own track as well
+      bool hasAll = true;
       for (const Item& clip : song.tracks[t].items) {
-        if (clip.linkId == 0 || !joining[t].contains(clip.identity)) continue;
-        for (const Item& copy : song.tracks[other].items)
-          if (copy.linkId == clip.linkId && std::fabs(copy.start - clip.start) < kAtTheEdge)
-            copies.insert(copy.identity);
+        if (!joining[t].contains(clip.identity)) continue;
+        bool isThere = false;
+        for (const Item& copy : song.tracks[other].items) {
+          if (clip.linkId == 0 || copy.linkId != clip.linkId ||
+              std::fabs(copy.start - clip.start) >= kAtTheEdge)
+            continue;
+          copies.insert(copy.identity);
+          isThere = true;
+        }
+        hasAll &= isThere;
       }
-      if (copies.size() == joining[t].size()) joining[other].merge(copies);
+      if (hasAll) joining[other].merge(copies);
     }
   }
   return joining;

@@ -94,6 +94,20 @@ TEST(ClipEdits, CopiesAreJoinedAlongAndStayLinked) {
   }
 }
 
+TEST(ClipEdits, CopiesThatLieOnEachOtherAreJoinedOnAllTracks) {
+  Project song;
+  for (const int track : {2, 5}) {
+    for (const float start : {4.f, 8.f, 8.f}) {
+      Item& clip = song.tracks[track].items.emplace_back(MakeItem(start, 4, {MakeNote(0, 1, 60)}));
+      clip.identity = NewIdentity();
+      clip.linkId = start == 4 ? 6 : 7;
+    }
+  }
+  JoinClips(song, Pick(song, {{2, 0}, {2, 2}}));
+  EXPECT_EQ(RowText(song, 2), "4+8");
+  EXPECT_EQ(RowText(song, 5), "4+8");
+}
+
 TEST(ClipEdits, DeletesCopiesToo) {
   Project song = Song();
   DeleteClips(song, Pick(song, {{4, 0}}));

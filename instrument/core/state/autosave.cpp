@@ -55,6 +55,7 @@ void Velmora::LoadAutosavePreset() {
   if (!sound && trailer) sound = CurrentSound();
   if (trailer) trailer->Apply(*sound);
   if (sound) {
+    sound->details.presetPath = mFolders->FindPreset(sound->details.presetPath);
     PutSound(std::move(sound));
     HasChanges();
     if (reading.outcome == SoundOutcome::kLoaded && !reading.newer) mAutosaveFile->Know(std::move(bytes));

@@ -36,13 +36,26 @@ void KeepFormerPreset(const Velmora& velmora, const FactoryContent& content) {
   if (!ReadFile(velmora.GetAutosavePresetPath(), kLargestSound, bytes)) return;
   chunk.PutBytes(bytes.data(), static_cast<int>(bytes.size()));
   const auto sound = ReadSound(chunk, 0, velmora).record;
-  const fs::path preset = sound ? sound->details.presetPath : "";
+  const fs::path preset = sound ? velmora.mFolders->FindPreset(sound->details.presetPath) : "";
   std::error_code ignored;
   if (content.HasUntouched(preset))
     fs::copy_file(preset, velmora.mFolders->formerPreset, fs::copy_options::overwrite_existing, ignored);
 }
 
 }  // namespace
+
+std::string DataFolders::FindPreset(const std::string& stored) const {
+  const fs::path path = stored;
+  std::error_code error;
+  if (fs::exists(path, error)) return stored;
+  for (auto part = path.begin(); part != path.end(); ++part) {
+    if (*part != presets.filename()) continue;
+    fs::path today = presets;
+    for (auto behind = std::next(part); behind != path.end(); ++behind) today /= *behind;
+    if (fs::is_regular_file(today, error)) return today.string();
+  }
+  return stored;
+}
 
 void Velmora::EnsureFolderStructure() {
   const DataFolders& folders = *mFolders;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 
 // Where the user's things lie, below the data root.
 struct DataFolders {
@@ -18,4 +19,7 @@ struct DataFolders {
         importedSamples(root / "Imported Samples"),
         recorded(root / "Recorded"),
         formerPreset(root / "former.preset") {}
+
+  // Where a preset lies today whose path was stored before the root was moved; else the path as it was.
+  std::string FindPreset(const std::string& stored) const;
 };

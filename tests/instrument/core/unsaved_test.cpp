@@ -194,6 +194,39 @@ TEST_F(Unsaved, IsNoFactorySoundThatANewerVersionReplaced) {
   fs::current_path(before);
 }
 
+// Its file lies elsewhere then, and a newer version may have replaced it.
+TEST_F(Unsaved, IsNoSoundWhoseDataFolderWasMoved) {
+  const fs::path before = fs::current_path(), factory = mBase / "program/resources/Factory Presets/Bass";
+  for (const int hz : {431, 432}) {
+    Tune(hz);
+    ASSERT_TRUE(Presets().SavePreset(std::to_string(hz)));
+  }
+  fs::create_directories(factory);
+  fs::copy_file(mFolders.userPresets / "431.fxp", factory / "Deep.fxp");
+  fs::current_path(mBase / "program");
+  const auto moveTo = [&](const char* name) {
+    mVelmora->SaveAutosavePreset();
+    EXPECT_TRUE(mVelmora->FinishAutosave());
+    mVelmora = nullptr;
+    const fs::path root = mBase / name / "Velmora";
+    fs::create_directories(root.parent_path());
+    fs::rename(mFolders.root, root);
+    setenv("VELMORA_DATA_ROOT", root.parent_path().c_str(), 1);
+    mFolders = DataFolders(root);
+    Restart();
+  };
+  moveTo("first");
+  EXPECT_FALSE(mVelmora->HasChanges());
+  EXPECT_EQ(fs::path(Presets().GetCurrentPresetPath()).parent_path(), mFolders.userPresets);
+
+  ASSERT_TRUE(Presets().LoadPreset(mFolders.presets / "Bass/Deep.fxp"));
+  fs::copy_file(mFolders.userPresets / "432.fxp", factory / "Deep.fxp", fs::copy_options::overwrite_existing);
+  moveTo("second");
+  EXPECT_EQ(Tuning(), 431);
+  EXPECT_FALSE(mVelmora->HasChanges());
+  fs::current_path(before);
+}
+
 // A pack is somebody else's, and goes as a whole.
 TEST_F(Unsaved, OwnSoundsStayWhenThePackGoesThatTheyCameFrom) {
   Tune(450);

@@ -50,7 +50,6 @@ struct EditState;
 struct ParamHistoryStep;
 struct Settings;
 struct SoundDetails;
-struct SoundKeys;
 struct SoundOutcome;
 struct SoundRecord;
 struct WaveRecord;

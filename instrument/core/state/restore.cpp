@@ -56,8 +56,7 @@ void Velmora::ReadCurrentSound(SoundRecord& sound) const {
   sound.links = mLinks->Tables();
   sound.details = *mDetails;
   for (int b = 0; b < kNumBlocks; ++b) sound.samples[b] = Block(b).mSample;
-  sound.keys = {mModes.mScaleRoot, mModes.mScaleIndex, mModes.mChordModeActive, mModes.mRecordedChord,
-                mModes.mHoldOneKeyFlip};
+  sound.keys = mModes.keys;
 }
 
 // The order of the pedals is heard after ArrangePedals or RenewEffects, and who follows whose arpeggio after
@@ -73,11 +72,7 @@ void Velmora::PutDetails(const SoundDetails& details) {
 }
 
 void Velmora::PutKeys(const SoundKeys& keys) {
-  mModes.mScaleRoot = keys.scaleRoot;
-  mModes.mScaleIndex = keys.scale;
-  mModes.mChordModeActive = keys.chordMode;
-  mModes.mRecordedChord = keys.chord;
-  mModes.mHoldOneKeyFlip = keys.oneKeyFlip;
+  mModes.keys = keys;
   SendPlayModes();
   RedrawEditor();
 }

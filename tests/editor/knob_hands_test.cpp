@@ -355,7 +355,7 @@ TEST_F(KnobHands, EachDepthIsInReachWhereTheCanvasIsLow) {
 
 // Wherever a dial is seen, its depth is pulled where the hand rests: near edges, too, and beside others.
 TEST_F(KnobHands, ADepthIsPulledWhereTheHandRests) {
-  const LinkSource first = LinkSource::Performance(1);
+  const LinkSource first = LinkSource::Performance(LinkSource::kModWheel);
   const std::vector<int> knobs{P::kOctave,         P::kPan,          P::kRelease, P::kResonance,
                                P::kFilterKeyTrack, P::kFilterRelease};
   for (int block = 0; block < 8; ++block) {

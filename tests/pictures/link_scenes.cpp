@@ -32,7 +32,8 @@ void ShowLinks(Velmora& velmora, HeadlessWindow& window) {
   int left = 25;
   for (int block = 0; block < kNumBlocks; ++block) {
     for (const int param : params) {
-      if (left-- > 0) velmora.SetLink(LinkSource::Performance(1), BlockParamIndex(block, param), 0.5);
+      if (left-- > 0)
+        velmora.SetLink(LinkSource::Performance(LinkSource::kModWheel), BlockParamIndex(block, param), 0.5);
     }
   }
   const IRECT pill = velmora.Graphics()->GetControlWithTag(9996)->GetRECT();
@@ -90,7 +91,7 @@ void LinkOthers(Velmora& velmora, HeadlessWindow& window) {
   for (const int param : {P::kAMGain, P::kBlend, P::kStepTrigger, P::kPhase}) {
     velmora.SetLink(LinkSource::Macro(2), BlockParamIndex(0, param), 0.6);
     velmora.SetLink(LinkSource::Lfo(0, 1), BlockParamIndex(0, param), -0.4);
-    velmora.SetLink(LinkSource::Performance(1), BlockParamIndex(1, param), -0.4);
+    velmora.SetLink(LinkSource::Performance(LinkSource::kModWheel), BlockParamIndex(1, param), -0.4);
   }
 }
 void LinkFader(Velmora& velmora, HeadlessWindow& window) {
@@ -170,7 +171,7 @@ void LinkLoop(Velmora& velmora, HeadlessWindow&) {
     velmora.SetLink(LinkSource::Macro(i), BlockParamIndex(0, marks[i]), 0.15);
     Set(velmora, GlobalParam::kMacro + i, 0.6);
   }
-  velmora.SetLink(LinkSource::Performance(2), BlockParamIndex(0, marks[1]), -0.2);
+  velmora.SetLink(LinkSource::Performance(LinkSource::kVelocity), BlockParamIndex(0, marks[1]), -0.2);
   velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
   Sound(velmora, 0.4);
 }
@@ -194,7 +195,7 @@ void LinkSteps(Velmora& velmora, HeadlessWindow& window) {
   const int trigger = BlockParamIndex(0, P::kStepTrigger);
   velmora.SetLink(LinkSource::Lfo(0, 0), trigger, 0.8);
   velmora.SetLink(LinkSource::Macro(2), trigger, 0.4);
-  velmora.SetLink(LinkSource::Performance(1), trigger, -0.3);
+  velmora.SetLink(LinkSource::Performance(LinkSource::kModWheel), trigger, -0.3);
   Set(velmora, GlobalParam::kMacro + 2, 0.7);
   window.Wheel(300, 500, -1000);
   velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));

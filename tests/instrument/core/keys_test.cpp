@@ -109,7 +109,8 @@ TEST_F(Keys, AKeyStrikesAllItsNotesAlsoThoseThatSoundAlready) {
 TEST_F(Keys, PressureReachesEachNoteOfItsKey) {
   player.velmora->SetRecordedChord({0, 7}, true);
   player.Turn(0, P::kVolume, 0);
-  player.velmora->SetLink(LinkSource::Performance(3), BlockParamIndex(0, P::kVolume), 1);
+  player.velmora->SetLink(LinkSource::Performance(LinkSource::kAftertouch), BlockParamIndex(0, P::kVolume),
+                          1);
   for (int b = 1; b < 3; ++b) player.Turn(b, P::kOscOn, 0);
   player.Press(60, 0, 100, 0);
   EXPECT_EQ(player.Play(9600).Peak(), 0);

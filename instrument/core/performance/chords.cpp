@@ -85,6 +85,6 @@ bool Velmora::ShouldFlipHeldKeys() const {
 
 void Velmora::SendChangedModes() {
   SendPlayModes();
-  if (!mApplyingState) mPresetModified = true;
+  OnEdited();
   RedrawEditor();
 }

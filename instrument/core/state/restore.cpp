@@ -144,7 +144,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSam
     });
   }
   ClearHistory();
-  mPresetModified = true;
+  OnEdited();
   for (int i = 0; i < kNumParams; ++i) SendParameterValueFromAPI(i, 0, false);
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kNewSound, -1);
   RedrawEditor();
@@ -203,7 +203,7 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
     if (Song().UpdateMidiSequencerProject(restored, known) == 0)
       Song().UpdateMidiSequencerProject(restored, 0);  // automation was faster
   }
-  mPresetModified = true;
+  OnEdited();
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kHistory, -1);
 }
 

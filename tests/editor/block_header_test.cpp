@@ -50,11 +50,6 @@ struct BlockHeader : ::testing::Test {
     }
     FAIL() << text;
   }
-  void Sound(double seconds) {
-    std::vector<double> samples(4 * 512);
-    double *in[] = {&samples[0], &samples[512]}, *out[] = {&samples[1024], &samples[1536]};
-    for (int i = 0; i < seconds * open.velmora.SampleRate() / 512; ++i) open.velmora.AppProcess(in, out, 512);
-  }
   OpenVelmora open;
 };
 
@@ -165,18 +160,18 @@ TEST_F(BlockHeader, RecordingIsArmedForItsBlock) {
 TEST_F(BlockHeader, TheMeterShowsBothSidesAndRestsInSilence) {
   Turn(0, P::kPan, -100);
   open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
-  Sound(0.2);
+  open.Play(0.2);
   const auto& levels = open.velmora.View().mBlockLevels[0];
   EXPECT_GT(levels[0], 0.1);
   EXPECT_LT(levels[1], 0.01);
   open.Window().Advance(0.1);
   int frames = open.Window().framesShown;
-  Sound(0.2);
+  open.Play(0.2);
   open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
-  Sound(0.2);
+  open.Play(0.2);
   open.Window().Advance(0.1);
   EXPECT_GT(open.Window().framesShown, frames);
-  Sound(4);
+  open.Play(4);
   open.Window().Advance(0.1);
   frames = open.Window().framesShown;
   open.Window().Advance(0.5);

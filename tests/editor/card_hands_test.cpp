@@ -90,10 +90,7 @@ TEST(CardHands, OverCardsRingDropsAndSizesLeaveNoNoteBehind) {
     open.velmora.CloseWindow();
     open.velmora.SetHold(false);
     open.velmora.Song().SetMidiSequencerTransport(false, 0);
-    std::vector<double> sound(256);
-    double* in[] = {&sound[0], &sound[64]};
-    double* out[] = {&sound[128], &sound[192]};
-    for (int i = 0; i < 4; ++i) open.velmora.AppProcess(in, out, 64);
+    open.Play(0.01);
     for (int key = 0; key < 128; ++key)
       EXPECT_FALSE(open.velmora.IsKeyVisuallyPressed(key)) << seed << ": " << key;
   }

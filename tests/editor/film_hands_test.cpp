@@ -223,16 +223,8 @@ class FilmHands : public testing::TestWithParam<int> {
   void ExpectSilence() {
     for (int key = 50; key < 62; ++key) open->velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(key));
     mDevice = nullptr;
-    double peak = 0;
-    std::vector<double> samples(4 * kFrames);
-    double* in[] = {&samples[0], &samples[kFrames]};
-    double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
-    for (int i = 0; i < 400; ++i) {
-      open->velmora.AppProcess(in, out, kFrames);
-      if (i < 380) continue;
-      for (int s = 2 * kFrames; s < 4 * kFrames; ++s) peak = std::max(peak, std::fabs(samples[s]));
-    }
-    EXPECT_LT(peak, 1e-4);
+    open->Play(2);
+    EXPECT_LT(open->Play(0.1).Peak(), 1e-4);
     mDevice = std::make_unique<Device>(open->velmora);
   }
   void ExpectWholeFiles() {

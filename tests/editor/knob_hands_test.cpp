@@ -260,19 +260,14 @@ TEST_F(KnobHands, TheLineBelowTheStepsFollowsWhatMovesThem) {
       pixels.push_back(open.Graphics().Picture().At(static_cast<int>(x), static_cast<int>(grid.B) - 4));
     return pixels;
   };
-  const auto play = [&](int buffers) {
-    std::vector<double> silence(512), left(512), right(512);
-    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
-    for (int i = 0; i < buffers; ++i) open.velmora.AppProcess(in, out, 512);
-  };
   const std::vector<uint32_t> still = line();
   open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::kArpOn), 1);
   open.velmora.SetLink(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kStepTrigger), 0.8);
   open.Graphics().OnKeyDown({'A'});
-  play(20);
+  open.Play(0.23);
   const std::vector<uint32_t> linked = line();
   EXPECT_NE(linked, still);
-  play(10);
+  open.Play(0.11);
   EXPECT_NE(line(), linked);
 }
 
@@ -316,11 +311,9 @@ TEST_F(KnobHands, WhatPicksAStepStandsBelowIt) {
     return range;
   };
   open.Graphics().OnKeyDown({'A'});
-  std::vector<double> silence(512), left(512), right(512);
-  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
   for (const double macro : {-0.9, 0.0, 0.9}) {
     set(GlobalParam::kMacro, macro);
-    for (int i = 0; i < 40; ++i) open.velmora.AppProcess(in, out, 512);
+    open.Play(0.46);
     window.Advance(0.1);
     const auto frame = yellow(grid.T + 20 + 50 + 8), mark = yellow(grid.B - 2);
     EXPECT_GE(mark.first, frame.first) << macro;

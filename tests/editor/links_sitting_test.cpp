@@ -46,20 +46,14 @@ struct LinksSitting : testing::Test {
   HeadlessWindow& window = open.Window();
 };
 
-// How bright the next half second is: the loudness of its differences against its own.
+// How bright it is in half a second: the loudness of its differences against its own.
 double Brightness(Velmora& velmora) {
-  std::vector<double> silence(512), left(512), right(512);
-  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
-  double sound = 0, differences = 0, last = 0;
-  for (int i = 0; i < 94; ++i) {
-    velmora.AppProcess(in, out, 512);
-    for (const double sample : left) {
-      if (i >= 47) {
-        sound += sample * sample;
-        differences += (sample - last) * (sample - last);
-      }
-      last = sample;
-    }
+  Listen(velmora, 0.54);  // as long as it takes to move there
+  const std::vector<double> heard = Listen(velmora, 0.54).left;
+  double sound = 0, differences = 0;
+  for (size_t i = 1; i < heard.size(); ++i) {
+    sound += heard[i] * heard[i];
+    differences += std::pow(heard[i] - heard[i - 1], 2);
   }
   return std::sqrt(differences / (sound + 1e-12));
 }

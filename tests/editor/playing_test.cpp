@@ -18,13 +18,7 @@ struct PlayingTest : ::testing::Test {
   PlayingTest() { open.velmora.OnReset(); }
   // The loudest sample of the next tenth of a second.
   double Loudness() {
-    std::vector<double> silence(512), left(512), right(512);
-    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
-    double peak = 0;
-    for (int i = 0; i < 9; ++i) {
-      open.velmora.AppProcess(in, out, 512);
-      for (const double x : left) peak = std::max(peak, std::fabs(x));
-    }
+    const double peak = open.Play(0.1).Peak();
     open.Window().Advance(0.02);
     return peak;
   }
@@ -182,17 +176,12 @@ TEST_F(PlayingTest, TenFingersOnTheBigKeysLeaveNoNoteAndNoBend) {
   }
   // How often the wave of a key begins anew.
   const auto pitch = [this] {
-    std::vector<double> silence(512), left(512), right(512);
-    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
     int crossings = 0;
     bool isUp = false;
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(69, 100));
     Loudness();
-    for (int i = 0; i < 90; ++i) {
-      open.velmora.AppProcess(in, out, 512);
-      for (const double x : left) {
-        if (isUp != (x > 0)) isUp = !isUp, crossings += isUp;
-      }
+    for (const double x : open.Play(1.04).left) {
+      if (isUp != (x > 0)) isUp = !isUp, crossings += isUp;
     }
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(69));
     EXPECT_TRUE(IsSilentSoon());

@@ -25,7 +25,7 @@ namespace {
 
 using namespace velmora_seq;
 
-constexpr int kFrames = 512, kPointers = 3;  // the mouse, and two fingers
+constexpr int kPointers = 3;  // the mouse, and two fingers
 
 Project BusySong() {
   Project song;
@@ -94,18 +94,11 @@ class SongFingers {
           if (Below(3) == 0) Lift(finger);
         }
     }
-    Play(Below(6) ? 2 : 40);
+    open.Live(Below(6) ? 0.02 : 0.46);
   }
   void Lift(uint64_t finger) {
     open.Window().Release({.L = true, .touch = finger});
     mIsDown[finger] = false;
-  }
-  void Play(int blocks) {
-    for (int i = 0; i < blocks; ++i) {
-      open.velmora.AppProcess(mIn, mOut, kFrames);
-      open.velmora.IdleTick();
-      open.Window().Advance(kFrames / 44100.0);
-    }
   }
 
   OpenVelmora open;
@@ -131,9 +124,6 @@ class SongFingers {
 
   std::mt19937 mRandom;
   bool mIsDown[kPointers] = {};
-  std::vector<double> mSound = std::vector<double>(4 * kFrames);
-  double* mIn[2] = {&mSound[0], &mSound[kFrames]};
-  double* mOut[2] = {&mSound[2 * kFrames], &mSound[3 * kFrames]};
 };
 
 TEST(SongHands, TwoFingersLeaveASoundSongAndNoNote) {
@@ -156,7 +146,7 @@ TEST(SongHands, TwoFingersLeaveASoundSongAndNoNote) {
     velmora.StopChordRecording();
     velmora.Song().SetMidiSequencerTransport(false, 0);
     velmora.OpenWindow(nullptr);
-    hands.Play(100);
+    hands.open.Live(1.16);
     for (const auto& sounding : velmora.View().mPitchClasses) EXPECT_EQ(sounding, 0);
     for (int key = 0; key < 128; ++key) EXPECT_FALSE(velmora.IsKeyVisuallyPressed(key)) << key;
   }
@@ -222,13 +212,7 @@ class SongHolder {
   int Below(int most) { return static_cast<int>(mRandom() % static_cast<unsigned>(most)); }
   float Part() { return static_cast<float>(Below(1000)) / 1000; }
   MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
-  void Live(double seconds = 0.03) {
-    for (double at = 0; at < seconds; at += kFrames / 44100.0) {
-      open.velmora.AppProcess(mIn, mOut, kFrames);
-      open.velmora.IdleTick();
-      open.Window().Advance(kFrames / 44100.0);
-    }
-  }
+  void Live(double seconds = 0.03) { open.Live(seconds); }
   void Pull(const IMouseMod& mod) {
     mX += 300 * (Part() - 0.5f);
     mY += 200 * (Part() - 0.5f);
@@ -350,9 +334,6 @@ class SongHolder {
   const TemporaryFolder mFolder;
   const std::filesystem::path mFile = mFolder / "one.mid";
   float mX = 0, mY = 0;
-  std::vector<double> mSound = std::vector<double>(4 * kFrames);
-  double* mIn[2] = {&mSound[0], &mSound[kFrames]};
-  double* mOut[2] = {&mSound[2 * kFrames], &mSound[3 * kFrames]};
 };
 
 // More of them, and others each time: --gtest_shuffle --gtest_repeat=N.

@@ -15,7 +15,7 @@ namespace {
 
 using namespace velmora_seq;
 
-constexpr int kFrames = 512, kRate = 48000;
+constexpr int kRate = 48000;
 
 void LoadNeonAvenue(Velmora& velmora) {
   const std::filesystem::path presets = velmora.Presets().GetPresetsRootPath();
@@ -35,7 +35,7 @@ class SongSitting : public testing::Test {
  protected:
   SongSitting() {
     open.velmora.SetSampleRate(kRate);
-    open.velmora.SetBlockSize(kFrames);
+    open.velmora.SetBlockSize(512);
     open.velmora.OnReset();
     LoadNeonAvenue(open.velmora);
     open.velmora.ClearHistory();
@@ -45,18 +45,8 @@ class SongSitting : public testing::Test {
 
   // Sound and picture go on together.
   void Play(double seconds) {
-    std::vector<double> samples(4 * kFrames);
-    double* in[] = {&samples[0], &samples[kFrames]};
-    double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
-    for (int i = 0; i < seconds * kRate / kFrames; ++i) {
-      open.velmora.AppProcess(in, out, kFrames);
-      for (int s = 0; s < kFrames; ++s) {
-        steepest = std::max(steepest, std::fabs(out[0][s] - before));
-        before = out[0][s];
-      }
-      open.velmora.IdleTick();
-      open.Window().Advance(double{kFrames} / kRate);
-    }
+    for (const double sample : open.Live(seconds).left)
+      steepest = std::max(steepest, std::fabs(sample - std::exchange(before, sample)));
   }
   void PlayTo(double beat) {
     for (int i = 0; i < 3000 && std::fabs(Tools().transport.Position() - beat) > 0.1; ++i) Play(0.01);

@@ -55,10 +55,8 @@ TEST(Strips, ANarrowWindowHasItsMacrosInTwoRows) {
 // Where the wheels stand is the same in the sound and on the screen, whoever moves them.
 TEST(Strips, TheWheelsFollowWhatIsHeard) {
   OpenVelmora open;
-  std::vector<double> left(512), right(512);
-  double* out[] = {left.data(), right.data()};
   const auto play = [&] {
-    open.velmora.AppProcess(nullptr, out, 512);
+    open.Play(0.01);
     open.Window().Advance(0.1);
   };
   const auto turn = [&](const iplug::IMidiMsg& msg) {
@@ -142,14 +140,11 @@ TEST_F(KeySplit, ALaneIsPulledAsAWholeOrByItsEndsEachInOneStep) {
 
 TEST_F(KeySplit, UnderEightLanesEveryKeyCanStillBePressed) {
   for (int block = 0; block < 8; ++block) Split(block, 0, 127);
-  std::vector<double> silence(4 * 64);
-  double* in[] = {&silence[0], &silence[64]};
-  double* out[] = {&silence[128], &silence[192]};
   std::vector<int> dead;
   for (int key = 0; key < 128; ++key) {
     const IRECT box = Keys().GetKeyRECT(key);
     open.Window().Press(box.MidX(), box.B - 3);
-    open.velmora.AppProcess(in, out, 64);
+    open.Play(0.01);
     if (!open.velmora.IsKeyVisuallyPressed(key)) dead.push_back(key);
     open.Window().Release();
   }

@@ -28,7 +28,9 @@ class CardHand {
     HeadlessWindow& window = mOpen.Window();
     const float x = Anywhere(mOpen.Graphics().Width()), y = Anywhere(mOpen.Graphics().Height());
     if (mOpen.Graphics().IsDialogOpen() && Below(2)) mOpen.Graphics().AnswerDialog("OK");
-    constexpr int kOpeners[] = {14, 15, 21, 26, 28, 29, 9957, 9958, 9960, 9972, 9984};
+    constexpr int kOpeners[] = {Tag::kLogo,    Tag::kBigKeys,    Tag::kSettings,      Tag::kSpectral,
+                                Tag::kEffects, Tag::kMacrosCard, Tag::kVideoSynth,    Tag::kHelp,
+                                Tag::kSong,    Tag::kMoreLinks,  Tag::kPitchRangeText};
     switch (Below(12)) {
       case 0: {
         const IControl& opener = *mOpen.Graphics().GetControlWithTag(kOpeners[Below(std::size(kOpeners))]);

@@ -75,7 +75,7 @@ TEST(Column, IsWorkedOnFromTheWaveToTheSteps) {
 
   // The tab's "L" is pulled onto "Vol".
   scroll(-5000);
-  const IRECT link = LFOTabSelector::LayOut(g.GetControlWithTag(1600)->GetRECT(), 0, 0).link;
+  const IRECT link = LFOTabSelector::LayOut(g.GetControlWithTag(BlockTag::kLfoTabs)->GetRECT(), 0, 0).link;
   const IRECT volume = control(BlockParamIndex(0, P::kVolume)).GetRECT();
   window.Press(link.MidX(), link.MidY());
   for (int i = 1; i <= 10; ++i) {

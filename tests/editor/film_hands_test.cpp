@@ -124,7 +124,7 @@ class FilmHands : public testing::TestWithParam<int> {
   void BeginRender(bool film) {
     const std::string target = mTargets / (film ? "song.mp4" : "song.wav");
     ASSERT_TRUE(WriteFile(target, kOlder));
-    open->Window().Click(*open->Graphics().GetControlWithTag(9960));
+    open->Window().Click(*open->Graphics().GetControlWithTag(Tag::kSong));
     Frame();
     const auto& box = Find<MidiSeqOverlay>().Tools().places.Of(SongButton::kRender);
     open->Window().Click(box.MidX(), box.MidY());

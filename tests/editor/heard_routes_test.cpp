@@ -42,10 +42,10 @@ TEST(HeardRoutes, ADroppedBlockAddsOvertonesUntilItsGainIsDown) {
   ASSERT_GT(plain.level, 0.001);
 
   // The card opens at the block that asked for it.
-  open.Window().Click(*open.Graphics().GetControlWithTag(4000));
+  open.Window().Click(*open.Graphics().GetControlWithTag(blocks::BlockTag::kSendMenu));
   open.Choose("Routing Matrix");
   open.Window().Advance(0.1);
-  auto& card = *static_cast<RoutingMatrixOverlay*>(open.Graphics().GetControlWithTag(9963));
+  auto& card = *static_cast<RoutingMatrixOverlay*>(open.Graphics().GetControlWithTag(Tag::kRoutingCard));
   const auto block = [&](int number) -> const OscCard& {
     for (const OscCard& place : static_cast<OscPart&>(card.Part(0)).Places().cards)
       if (place.block == number) return place;
@@ -104,12 +104,12 @@ TEST(HeardRoutes, ACarrierThatWasOffSoundsOnInTheSameTone) {
         return open.Window().Advance(0.6);
       }
     };
-    open.Window().Click(*open.Graphics().GetControlWithTag(4000));
+    open.Window().Click(*open.Graphics().GetControlWithTag(blocks::BlockTag::kSendMenu));
     open.Choose(way == "drop" ? "Routing Matrix" : "OSC 2");
     open.Window().Advance(0.6);
     listen(10);
     if (way == "drop") {
-      auto& card = *static_cast<RoutingMatrixOverlay*>(open.Graphics().GetControlWithTag(9963));
+      auto& card = *static_cast<RoutingMatrixOverlay*>(open.Graphics().GetControlWithTag(Tag::kRoutingCard));
       const auto& cards = static_cast<OscPart&>(card.Part(0)).Places().cards;
       const IRECT from = card.OnWindow(cards[0].Header()), to = card.OnWindow(cards[1].box);
       open.Window().Press(from.MidX(), from.MidY());

@@ -31,7 +31,7 @@ class LinkedRows : public testing::TestWithParam<const char*> {
     open.velmora.OnReset();
     EXPECT_TRUE(open.velmora.Presets().LoadPreset((presets / (std::string(GetParam()) + ".fxp")).string()));
     open.velmora.Song().mSequencer.mPreCount = false;
-    open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     Play(0.05);
   }
 
@@ -39,7 +39,7 @@ class LinkedRows : public testing::TestWithParam<const char*> {
   void Pause() { open.Window().Advance(0.6); }  // no double click
   int Below(int n) { return static_cast<int>(mRandom() % static_cast<unsigned>(n)); }
   SongTools& Tools() {
-    return static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961))->Tools();
+    return static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard))->Tools();
   }
   Project Song() { return open.velmora.Song().GetMidiSequencerProject(); }
 

@@ -3,7 +3,9 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "blocks/layout/tags.h"
 #include "editor/open_editor.h"
+#include "editor/services/tags.h"
 #include "framework/graphics/headless_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/velmora.h"

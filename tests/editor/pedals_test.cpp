@@ -16,7 +16,7 @@ namespace {
 using namespace iplug;
 using namespace iplug::igraphics;
 
-constexpr int kDelay = 8, kReverb = 9, kEffectsButton = 28;
+constexpr int kDelay = 8, kReverb = 9;
 
 // The board in the instrument's window, under a held key.
 struct PedalsTest : ::testing::Test {
@@ -27,7 +27,7 @@ struct PedalsTest : ::testing::Test {
     PressEffects();
   }
   void PressEffects(IMouseMod mod = {.L = true}) {
-    const IRECT& button = open.Graphics().GetControlWithTag(kEffectsButton)->GetRECT();
+    const IRECT& button = open.Graphics().GetControlWithTag(Tag::kEffects)->GetRECT();
     open.Window().Click(button.MidX(), button.MidY(), mod);
     open.Window().Advance(0.5);
   }

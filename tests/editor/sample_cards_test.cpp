@@ -534,12 +534,13 @@ TEST_F(SampleCards, UndoRestsWhileASampleIsMade) {
     open.velmora.ClearHistory();
     Set(P::kVolume, 10);
     Drop(file);
-    for (const int arrow : {9, 10}) open.Window().Click(*open.Graphics().GetControlWithTag(arrow));
+    for (const int arrow : {Tag::kUndo, Tag::kRedo})
+      open.Window().Click(*open.Graphics().GetControlWithTag(arrow));
     open.Window().Key('Z', {.C = true});
     EXPECT_EQ(Value(P::kVolume), 10) << "nobody would see it go";
     open.Window().Key(iplug::kVK_ESCAPE);
     open.Window().Advance(0.05);
-    open.Window().Click(*open.Graphics().GetControlWithTag(9));
+    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kUndo));
     EXPECT_NE(Value(P::kVolume), 10);
   }
 }
@@ -579,7 +580,7 @@ TEST_F(SampleCards, NoHalfMadeSampleGoesUnasked) {
   Drop(photo.string());
   auto& pictures = Find<ImageSampleOverlay>();
   ASSERT_TRUE(Until([&] { return pictures.Shown().width > 0; }));
-  const IControl& next = *open.Graphics().GetControlWithTag(51);
+  const IControl& next = *open.Graphics().GetControlWithTag(Tag::kNext);
   const IRECT contrast = pictures.Places().Of(PictureSpot::kContrast);
   Pull(contrast.MidX(), contrast.MidY(), 120);
   open.Window().Click(next);

@@ -49,7 +49,7 @@ class SongFingers {
   }
 
   void Act() {
-    if (Editor().IsHidden() && Below(2)) open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    if (Editor().IsHidden() && Below(2)) open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     const auto finger = static_cast<uint64_t>(Below(kPointers));
     const IMouseMod touch{.L = true, .touch = finger};
     const auto [x, y] = Place();
@@ -105,7 +105,9 @@ class SongFingers {
 
  private:
   int Below(int most) { return static_cast<int>(mRandom() % static_cast<unsigned>(most)); }
-  MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
+  MidiSeqOverlay& Editor() {
+    return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
+  }
   // Mostly on a clip, or between them, else anywhere.
   std::pair<float, float> Place() {
     const SongTools& tools = Editor().Tools();
@@ -174,7 +176,7 @@ class SongHolder {
   Project Song() { return open.velmora.Song().GetMidiSequencerProject(); }
 
   void HoldAndCommand() {
-    if (Editor().IsHidden()) open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    if (Editor().IsHidden()) open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     Live();
     const IRECT grip = Grip();
     const IMouseMod mod{.L = true, .S = Below(8) == 0, .C = Below(8) == 0, .touch = Below(2) ? 1u : 0u};
@@ -211,7 +213,9 @@ class SongHolder {
  private:
   int Below(int most) { return static_cast<int>(mRandom() % static_cast<unsigned>(most)); }
   float Part() { return static_cast<float>(Below(1000)) / 1000; }
-  MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
+  MidiSeqOverlay& Editor() {
+    return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
+  }
   void Live(double seconds = 0.03) { open.Live(seconds); }
   void Pull(const IMouseMod& mod) {
     mX += 300 * (Part() - 0.5f);
@@ -355,9 +359,9 @@ TEST(SongHands, WhateverHappensWhileSomethingIsHeldEachStepLeadsBack) {
 // On a laptop the lowest rows are cut off, and nothing that is tapped there may move away below the finger.
 TEST(SongHands, OnASmallScreenEachTapMeetsWhatLiesThere) {
   OpenVelmora open({1366, 700, 1, "resources"});
-  open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+  open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
   open.Window().Advance(0.1);
-  SongTools& tools = static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961))->Tools();
+  SongTools& tools = static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard))->Tools();
   const auto song = [&] { return open.velmora.Song().GetMidiSequencerProject(); };
   const SongPlaces& p = tools.places;
   const auto scroll = [&](float way) {

@@ -39,7 +39,7 @@ class SongSitting : public testing::Test {
     open.velmora.OnReset();
     LoadNeonAvenue(open.velmora);
     open.velmora.ClearHistory();
-    open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     Play(0.1);
   }
 
@@ -51,7 +51,9 @@ class SongSitting : public testing::Test {
   void PlayTo(double beat) {
     for (int i = 0; i < 3000 && std::fabs(Tools().transport.Position() - beat) > 0.1; ++i) Play(0.01);
   }
-  MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
+  MidiSeqOverlay& Editor() {
+    return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
+  }
   SongTools& Tools() { return Editor().Tools(); }
   Project Song() { return open.velmora.Song().GetMidiSequencerProject(); }
   float X(double beat) { return Tools().model.view.time.XOf(beat); }
@@ -202,10 +204,10 @@ TEST_F(SongSitting, TheHeaderLeadsToABlockThatHasTheKeysUntilUnfocus) {
   Play(0.3);
   EXPECT_TRUE(Editor().IsHidden());
   EXPECT_EQ(open.velmora.mModes.FocusedBlocks(), 1 << 4);
-  open.Window().Click(*open.Graphics().GetControlWithTag(9959));
+  open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kUnfocus));
   Play(0.1);
   EXPECT_EQ(open.velmora.mModes.FocusedBlocks(), 0xFF);
-  EXPECT_TRUE(open.Graphics().GetControlWithTag(9959)->IsHidden());
+  EXPECT_TRUE(open.Graphics().GetControlWithTag(Tag::kUnfocus)->IsHidden());
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "blocks/canvas/scroll_control.h"
 #include "controls/control.h"
 #include "controls/knob.h"
+#include "editor/services/tags.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/synth/arpeggiator/arp_settings.h"
@@ -18,7 +19,7 @@ void PullLink(Velmora& velmora, HeadlessWindow& window) {
     velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(0, param), 0.5);
   velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(6, P::kCutoff), 0.5);
   velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(1, P::Lfo(2, P::kLfoGain)), 0.5);
-  const IControl& handle = *velmora.Graphics()->GetControlWithTag(3000);
+  const IControl& handle = *velmora.Graphics()->GetControlWithTag(editor::Tag::kMacroLink);
   const IRECT cutoff = ShownControl(*velmora.Graphics(), BlockParamIndex(0, P::kCutoff)).GetRECT();
   window.Press(handle.GetRECT().MidX(), handle.GetRECT().MidY());
   window.MoveTo(cutoff.MidX() + 10, cutoff.T + 60);
@@ -36,7 +37,7 @@ void ShowLinks(Velmora& velmora, HeadlessWindow& window) {
         velmora.SetLink(LinkSource::Performance(LinkSource::kModWheel), BlockParamIndex(block, param), 0.5);
     }
   }
-  const IRECT pill = velmora.Graphics()->GetControlWithTag(9996)->GetRECT();
+  const IRECT pill = velmora.Graphics()->GetControlWithTag(editor::Tag::kModWheelLink)->GetRECT();
   window.MoveTo(pill.MidX(), pill.MidY());
 }
 
@@ -79,9 +80,9 @@ void LinkPedals(Velmora& velmora, HeadlessWindow& window) {
     velmora.SetLink(LinkSource::Macro(i), 2215 + i / 3, 0.4);
     velmora.SetLink(LinkSource::Lfo(i, 0), 2250 + i, 0.4);
   }
-  window.Click(*velmora.Graphics()->GetControlWithTag(28));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kEffects));
   window.Advance(1);
-  const IRECT handle = velmora.Graphics()->GetControlWithTag(3000)->GetRECT();
+  const IRECT handle = velmora.Graphics()->GetControlWithTag(editor::Tag::kMacroLink)->GetRECT();
   window.MoveTo(handle.MidX(), handle.MidY());
 }
 
@@ -211,7 +212,7 @@ void PickSteps(Velmora& velmora, HeadlessWindow& window) {
 
 // The list of all links, full or empty.
 void OpenMatrix(Velmora& velmora, HeadlessWindow& window) {
-  window.Click(*velmora.Graphics()->GetControlWithTag(9966));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kLinkMatrix));
 }
 void ShowMatrix(Velmora& velmora, HeadlessWindow& window) {
   ShowDepths(velmora, window);

@@ -13,6 +13,10 @@ struct HeaderTag {
     kMacroLink = 3000,  // and the next 7, as the following two
     kMacroName = 3100,
     kMacro = 3400,
+    // On the macros' card, eight of each
+    kCardMacro = 3600,
+    kCardMacroLink = 3700,
+    kCardMacroName = 3800,
   };
 };
 

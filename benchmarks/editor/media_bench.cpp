@@ -1,4 +1,5 @@
 #include "media_bench.h"
+#include "editor/services/tags.h"
 
 #include <algorithm>
 #include <chrono>
@@ -200,7 +201,7 @@ void RunMedia(Velmora& velmora, const MeasureFrames& measure) {
     settings.spectralFPS = 120;
     settings.spectralOpacity = 0.5f;
   });
-  window.Click(*g.GetControlWithTag(26));
+  window.Click(*g.GetControlWithTag(editor::Tag::kSpectral));
   measure("spectrum", velmora, 240, [](int) {});
   const IRECT box = Find<editor::SpectralDisplayOverlay>(g).GetRECT();
   window.Click(box.R - 89, box.T + 20);
@@ -219,7 +220,7 @@ void RunFilms(Velmora& velmora, const MeasureFrames& measure) {
         BlockParamIndex(b, BlockParam::kWaveform),
         velmora.GetParam(BlockParamIndex(b, BlockParam::kWaveform))->ToNormalized(b < 4 ? 10 : 8));
   for (int i = 0; i < 2; ++i) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(55 + 7 * i, 100));
-  HeadlessWindow::Of(g).Click(*g.GetControlWithTag(9957));
+  HeadlessWindow::Of(g).Click(*g.GetControlWithTag(editor::Tag::kVideoSynth));
   Find<editor::VideoSampleOverlay>(g).SetExpanded(true);
   measure("four films, four noises", velmora, 60, [](int) {});
   measure("the same, once it is warm", velmora, 240, [](int) {});

@@ -24,12 +24,14 @@
 
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
+#include "blocks/layout/tags.h"
 #include "controls/preset_display.h"
 #include "editor/layout/window_places.h"
 #include "editor/open_editor.h"
 #include "editor/routing/osc_part.h"
 #include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
+#include "editor/services/tags.h"
 #include "editor/song/midi_seq_overlay.h"
 #include "framework/graphics/headless_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
@@ -162,9 +164,9 @@ void RunSong(Velmora& velmora) {
   IGraphics& g = *velmora.Graphics();
   HeadlessWindow& window = HeadlessWindow::Of(g);
   velmora.Song().UpdateMidiSequencerProject(FullSong(), 0);
-  window.Click(*g.GetControlWithTag(9960));
+  window.Click(*g.GetControlWithTag(editor::Tag::kSong));
   window.Advance(0.5);
-  const auto& song = *static_cast<editor::MidiSeqOverlay*>(g.GetControlWithTag(9961));
+  const auto& song = *static_cast<editor::MidiSeqOverlay*>(g.GetControlWithTag(editor::Tag::kSongCard));
   const IRECT card = song.GetRECT();
   const float x = card.MidX(), y = card.T + 160;
   Measure("it rests", velmora, 120, [](int) {});
@@ -216,7 +218,7 @@ void RunRecording(Velmora& velmora) {
   IGraphics& g = *velmora.Graphics();
   HeadlessWindow& window = HeadlessWindow::Of(g);
   velmora.Song().UpdateMidiSequencerProject(LongSong(), 0);
-  window.Click(*g.GetControlWithTag(9960));
+  window.Click(*g.GetControlWithTag(editor::Tag::kSong));
   window.Advance(0.5);
   velmora.Song().SetMidiSequencerTransport(true, 0);
   Measure("it plays", velmora, 240, [](int) {});
@@ -232,7 +234,7 @@ void RunRecording(Velmora& velmora) {
   velmora.EndInformHostOfParamChangeFromUI(cutoff);
   for (int b = 0; b < 8; ++b) velmora.Song().SetOscParamRecordActive(b, false);
   window.Advance(1);
-  auto& tools = static_cast<editor::MidiSeqOverlay*>(g.GetControlWithTag(9961))->Tools();
+  auto& tools = static_cast<editor::MidiSeqOverlay*>(g.GetControlWithTag(editor::Tag::kSongCard))->Tools();
   const editor::RowPlace& row = *tools.places.Find(0);
   for (int i = 0; i < 2; ++i) window.Click(tools.model.view.time.XOf(1), (row.top + row.bottom) / 2);
   window.Advance(0.5);
@@ -273,7 +275,7 @@ void RunColumn(Velmora& velmora, PluginScrollControl& canvas) {
 void RunHelp(Velmora& velmora) {
   IGraphics& g = *velmora.Graphics();
   HeadlessWindow& window = HeadlessWindow::Of(g);
-  window.Click(*g.GetControlWithTag(9958));
+  window.Click(*g.GetControlWithTag(editor::Tag::kHelp));
   window.Advance(0.1);
   window.Press(static_cast<float>(g.Width()) / 2, static_cast<float>(g.Height()) / 2);
   Measure("lead the ring", velmora, 240, [&](int i) {
@@ -283,7 +285,7 @@ void RunHelp(Velmora& velmora) {
   window.Release();
   Measure("the ring rests", velmora, 120, [](int) {});
   window.Key(kVK_ESCAPE);
-  window.Click(*g.GetControlWithTag(21));
+  window.Click(*g.GetControlWithTag(editor::Tag::kSettings));
   window.Advance(1);
   Measure("the settings rest", velmora, 120, [](int) {});
 }
@@ -296,8 +298,8 @@ void RunRouting(Velmora& velmora) {
     Set(velmora, BlockParamIndex(b, BlockParam::kDFM), 1);
     Set(velmora, BlockParamIndex(b, BlockParam::kSendTo), 1 << (b - 1) / 2);
   }
-  auto& card = *static_cast<editor::RoutingMatrixOverlay*>(g.GetControlWithTag(9963));
-  window.Click(*g.GetControlWithTag(4000));
+  auto& card = *static_cast<editor::RoutingMatrixOverlay*>(g.GetControlWithTag(editor::Tag::kRoutingCard));
+  window.Click(*g.GetControlWithTag(blocks::BlockTag::kSendMenu));
   window.Advance(0.1);
   const auto& cells = g.GetPopupMenuControl()->Panels()[0].cells;
   window.Click(cells.back().rect.MidX(), cells.back().rect.MidY());
@@ -345,7 +347,7 @@ void RunPedals(Velmora& velmora) {
   IGraphics& g = *velmora.Graphics();
   HeadlessWindow& window = HeadlessWindow::Of(g);
   const auto switchBoard = [&] {
-    window.Click(*g.GetControlWithTag(28));
+    window.Click(*g.GetControlWithTag(editor::Tag::kEffects));
     window.Advance(1);
   };
   const auto carry = [&](const char* name) {
@@ -389,7 +391,7 @@ void RunLinks(Velmora& velmora) {
   }
   window.Advance(1);
   Measure("a third of the knobs move", velmora, 240, [](int) {});
-  const IRECT handle = g.GetControlWithTag(3000)->GetRECT();
+  const IRECT handle = g.GetControlWithTag(editor::Tag::kMacroLink)->GetRECT();
   window.MoveTo(handle.MidX(), handle.MidY());
   Measure("25 lines are shown", velmora, 240, [](int) {});
   window.Press(handle.MidX(), handle.MidY());
@@ -426,23 +428,23 @@ void RunCards(Velmora& velmora) {
         "  %-12s the very first frame %5.2f ms, later ones %5.2f, worst %5.2f; late buffers %d of %d\n", name,
         first, times[times.size() / 2], times.back(), device.late.load(), device.buffers.load());
   };
-  open("settings", 21);
-  open("spectrum", 26);
-  open("pedals", 28);
-  open("big keys", 15);
-  open("films", 9957);
-  open("song", 9960);
-  open("all links", 9966);
-  open("top panel", 20);
+  open("settings", editor::Tag::kSettings);
+  open("spectrum", editor::Tag::kSpectral);
+  open("pedals", editor::Tag::kEffects);
+  open("big keys", editor::Tag::kBigKeys);
+  open("films", editor::Tag::kVideoSynth);
+  open("song", editor::Tag::kSong);
+  open("all links", editor::Tag::kLinkMatrix);
+  open("top panel", editor::Tag::kMode);
   // These have buttons where the panels have no room for what they show.
-  while (g.GetControlWithTag(29)->IsHidden()) {
-    window.Click(*g.GetControlWithTag(20));
+  while (g.GetControlWithTag(editor::Tag::kMacrosCard)->IsHidden()) {
+    window.Click(*g.GetControlWithTag(editor::Tag::kMode));
     window.Advance(1);
   }
-  open("macros", 29);
+  open("macros", editor::Tag::kMacrosCard);
   g.Resize(900, 1154, g.DrawScale());
   window.Advance(1);
-  open("more links", 9972);
+  open("more links", editor::Tag::kMoreLinks);
 }
 
 enum class Show {

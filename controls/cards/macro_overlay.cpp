@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "controls/header_tags.h"
 #include "controls/knob.h"
 #include "controls/links/source_controls.h"
 #include "controls/macro_label.h"
@@ -42,9 +43,9 @@ void MacroOverlay::OnAttached() {
     Macro& part = mParts[static_cast<size_t>(macro)];
     part.knob =
         Add(new ModulatableKnob(mHost, {}, GlobalParam::kMacro + macro, "", UIConstants::kMacroColors[macro]),
-            3600 + macro);
-    part.name = Add(new MacroLabelControl(mHost, mMacros, {}, macro), 3800 + macro);
-    part.link = Add(new MacroLinkButton(mHost, {}, macro), 3700 + macro);
+            HeaderTag::kCardMacro + macro);
+    part.name = Add(new MacroLabelControl(mHost, mMacros, {}, macro), HeaderTag::kCardMacroName + macro);
+    part.link = Add(new MacroLinkButton(mHost, {}, macro), HeaderTag::kCardMacroLink + macro);
   }
 }
 

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "instrument/links/link_names.h"
+
 namespace controls {
 namespace {
 
@@ -15,9 +17,6 @@ float Between(float a, float b, float share) {
   return a + (b - a) * share;
 }
 
-constexpr const char* kPlayed[kFirstOutputSource][2] = {
-    {"PB", "Pitch Bend"}, {"MW", "Mod Wheel"}, {"VL", "Velocity"},      {"AT", "Aftertouch"},
-    {"KT", "Keytrack"},   {"FF", "Flip Flop"}, {"BC", "Breath Control"}};
 constexpr const char* kLanes[kLinkArpLanes][2] = {
     {"AL", "Length"}, {"AN", "Note"}, {"AV", "Velocity"}, {"AS", "Step"}};
 
@@ -113,7 +112,7 @@ std::string ShortName(const LinkSource& source, bool withBlock) {
     case LinkSource::kPerformance:
       break;
   }
-  return source.index < kFirstOutputSource ? kPlayed[i][0]
+  return source.index < kFirstOutputSource ? kPlayedSources[i].mark
                                            : "O" + std::to_string(source.index - kFirstOutputSource + 1);
 }
 
@@ -131,7 +130,7 @@ std::string AmountHint(const LinkSource& source) {
       case LinkSource::kPerformance:
         break;
     }
-    return source.index < kFirstOutputSource ? kPlayed[i][1]
+    return source.index < kFirstOutputSource ? kPlayedSources[i].helped
                                              : "OSC " + std::to_string(source.index - kFirstOutputSource + 1);
   };
   return name() + " Amount: Drag up/down to adjust intensity.";

@@ -81,7 +81,7 @@ bool RecordPart::Handles(HeaderButton button, int row) const {
 
 bool RecordPart::IsOn(SongButton button) const {
   return button == SongButton::kRecord ? mRecording.Now() != SongRecording::State::kOff
-                                       : mRecording.TakesSteps();
+                                       : mRecording.steps.AreOn();
 }
 
 bool RecordPart::IsOn(HeaderButton, int row) const {
@@ -89,7 +89,7 @@ bool RecordPart::IsOn(HeaderButton, int row) const {
 }
 
 std::string RecordPart::LabelOf(SongButton button) const {
-  if (button == SongButton::kStep) return mRecording.TakesSteps() ? "STEP ON" : "";
+  if (button == SongButton::kStep) return mRecording.steps.AreOn() ? "STEP ON" : "";
   if (button != SongButton::kRecord || mTools.model.view.openClip != 0) return "";
   if (mRecording.Now() == SongRecording::State::kOn) return "REC ON";
   return mCounted < 0 ? "" : "REC (" + std::to_string(mCounted + 1) + ")";
@@ -195,8 +195,8 @@ void RecordPart::DrawMoving(IGraphics& g, const SongPlaces& places) {
   for (const RowPlace& row : places.order) {  // none while notes are edited
     if (row.row < kOscTracks && row.top < places.rows.B && row.bottom > places.rows.T) PaintPlayed(g, row);
   }
-  if (!mRecording.TakesSteps()) return;
-  const float x = mTools.model.view.time.XOf(mRecording.StepCursor());
+  if (!mRecording.steps.AreOn()) return;
+  const float x = mTools.model.view.time.XOf(mRecording.steps.Cursor());
   if (x >= places.lanes.L && x <= places.lanes.R) {
     const float width = static_cast<float>(mTools.model.Grid().step * mTools.model.view.time.Density());
     g.FillRect({40, 255, 160, 40},

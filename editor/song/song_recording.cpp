@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <unordered_map>
 
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
@@ -37,7 +38,8 @@ class NoteCounts {
 
 SongRecording::SongRecording(SongModel& model, SongTransport& transport, RecordServices& services,
                              const LaneServices& lanes)
-    : mModel(model),
+    : steps(model, transport),
+      mModel(model),
       mTransport(transport),
       mServices(services),
       mLanes(lanes),
@@ -47,8 +49,8 @@ SongRecording::SongRecording(SongModel& model, SongTransport& transport, RecordS
 }
 
 void SongRecording::Store(bool everything) {
-  if (mIsEditing) return;
-  EndChord();
+  if (mIsEditing || steps.IsWriting()) return;
+  steps.EndChord();
   if (everything && !mModel.IsBeingEdited()) {
     Drain();
     mRecorder.LetGoAll(Moment());
@@ -101,8 +103,8 @@ void SongRecording::StartArmedRows() {
 
 void SongRecording::Start(bool countsIn) {
   mModel.Follow();
-  EndChord();
-  mTakesSteps = false;
+  steps.EndChord();
+  if (steps.AreOn()) steps.Switch(false);
   ArmTracks();
   mFrom = mTransport.Position();
   if (countsIn) {
@@ -174,7 +176,7 @@ void SongRecording::End() {
 
 void SongRecording::Finish() {
   if (mState == State::kOn) End();
-  EndChord();
+  steps.EndChord();
   mRecorder.LetGoAll(Moment());
   Put(true);
 }
@@ -204,7 +206,7 @@ void SongRecording::Drain() {
       TakeWheel(bends ? kTargetPitchBend : kTargetModWheel, value, input.tracks, input.at);
     }
   }
-  EnterKeys();
+  steps.Write();
 }
 
 // A wheel is in the hand until it is back at rest.
@@ -234,7 +236,7 @@ void SongRecording::TakeNote(const PlayedInput& input) {
   } else if (mState == State::kCountingIn && before.velocity > 0) {
     mTaps.push_back({channel, key, before, seconds - before.since});
   } else if (isOn && mState == State::kOff && mTakesKeys && !input.wasDown) {
-    mEntered.push_back({input, KeysDown()});
+    steps.Take(input, KeysDown());
   }
 }
 
@@ -316,10 +318,6 @@ void SongRecording::ChooseTaken() {
   mModel.Touch();
 }
 
-void SongRecording::CloseStep() {
-  if (std::exchange(mModel.keepsStepOpen, false)) mModel.Services().FlushMidiSequencerHistory();
-}
-
 bool SongRecording::Show(int row, Track& track) const {
   const bool isIdle = mRecorder.IsEmpty() && !mRecorder.HasOpenClips();
   if (isIdle || row >= kOscTracks || !(mModel.KeyTracks() >> row & 1)) return false;
@@ -353,13 +351,9 @@ void SongRecording::TakeMicrophone() {
 // What is still in a hand belongs to a song that is gone.
 void SongRecording::Forget() {
   mRecorder = {};
-  mEntered.clear();
+  steps.Forget();
   if (mState == State::kCountingIn) mServices.CancelMidiSeqMetronomeCountIn();
-  mIsInChord = mModel.keepsStepOpen = false;
-  mChord.Reset();
-  mSteps.clear();
-  mStepsThere = 0;
-  mCursor = 0;
+  mModel.keepsStepOpen = false;
   SetState(State::kOff);
 }
 
@@ -397,209 +391,27 @@ void SongRecording::Follow(bool isOpen) {
   const uint64_t installs = mServices.Installs();
   if (std::exchange(mInstalls, installs) != installs) Forget();
   TakeMicrophone();
-  FollowFocus();
+  steps.FollowFocus();
   FollowSong();
-  if (mIsInChord && mChord.IsOver(seconds)) EndChord();
-  if (mTakesSteps) FollowSteps();
-  if (!mIsInChord && mState == State::kOff && mRecorder.IsEmpty() && !mServices.IsMidiSeqMicTakeWaiting()) {
-    CloseStep();
+  steps.Follow(seconds);
+  if (!steps.IsInChord() && mState == State::kOff && mRecorder.IsEmpty() &&
+      !mServices.IsMidiSeqMicTakeWaiting()) {
+    steps.CloseUndoStep();
     ChooseTaken();
   }
 }
 
-// --- Steps, and chords for empty clips
-
 void SongRecording::ToggleSteps() {
-  EndChord();
+  steps.EndChord();
   if (mState != State::kOff) Toggle();
-  mTakesSteps = !mTakesSteps;
-  mSteps.clear();
-  mStepsThere = 0;
-  if (mTakesSteps && mModel.view.openClip == 0) {
-    mModel.ArmForRecording();
-    PlaceSteps(mTransport.Position());
-  }
-  mMovesBefore = mTransport.Moves();
-  mModel.Touch();
+  steps.Switch(!steps.AreOn());
 }
 
-void SongRecording::PlaceSteps(double beat) {
-  const double step = mModel.Grid().step, last = std::max(mModel.Song().length - step, 0.0);
-  mCursor = std::clamp(SnapDown(beat, step), 0.0, last);
-  mModel.Touch();
-}
-
-void SongRecording::MoveStepCursor(double beat) {
-  (mModel.view.openClip != 0 ? mModel.view.noteCursor : mCursor) = beat;
-  mModel.Touch();
-}
-
-void SongRecording::FollowFocus() {
-  const uint32_t clip = mModel.view.openClip != 0 ? mModel.view.openClip : mModel.selection.Focused();
-  if (std::exchange(mFocused, clip) == clip) return;
-  const ClipPlace place = mModel.Place(clip);
-  const bool takesNotes = place.IsValid() && KindOfRow(place.row) == RowKind::kBlock;
-  mOpen = takesNotes && mModel.Clip(clip)->notes.empty() ? clip : 0;
-  mCaptured.clear();
-}
-
-void SongRecording::EnterKeys() {
-  if (mModel.IsBeingEdited()) return;
-  for (const EnteredKey& key : std::exchange(mEntered, {})) EnterKey(key);
-}
-
-// The key itself is heard, so nothing else has to sound.
-void SongRecording::EnterKey(const EnteredKey& key) {
-  if (!mTakesSteps) return Capture(key);
-  BeginChord(key);
-  const PlayedInput& input = key.input;
-  if (!mIsInChord) {
-    mSteps.resize(mStepsThere++);
-    mSteps.push_back({.from = StepCursor(), .openClip = mModel.view.openClip});
-  }
-  mIsEditing = mIsInChord = mModel.keepsStepOpen = true;
-  if (mModel.view.openClip != 0) {
-    EnterNote(input);
-  } else {
-    EnterNotes(input);
-  }
-  mIsEditing = false;
-}
-
-// Into the clip whose notes are being edited.
-void SongRecording::EnterNote(const PlayedInput& input) {
-  auto cursor = static_cast<float>(StepCursor());
-  {
-    SongEdit edit(mModel, SongEdit::By::kPlayer);
-    const ClipPlace place = mModel.Place(mModel.view.openClip);
-    if (!place.IsValid()) return;
-    Item& clip = ClipsOf(edit.song, place.row)[place.index];
-    const int note = EnterStep(clip, cursor, static_cast<float>(mModel.Grid().step), input.msg.NoteNumber(),
-                               input.msg.Velocity());
-    mSteps.back().notes.push_back({clip.identity, clip.notes[note].identity});
-    CopyNotesToLinked(edit.song, place);
-  }
-  MoveStepCursor(cursor);  // behind the clip's end it has gone back to the beginning
-  if (!onStep) return;
-  NoteChoice notes;
-  for (const auto& [clip, note] : mSteps.back().notes) notes.insert(note);
-  onStep(notes);
-}
-
-// Onto the armed tracks. Clips that are made for it are chosen.
-void SongRecording::EnterNotes(const PlayedInput& input) {
-  if (mModel.ArmedTracks() == 0) mModel.ArmForRecording();
-  const auto cursor = static_cast<float>(StepCursor()), step = static_cast<float>(mModel.Grid().step),
-             bar = static_cast<float>(mModel.Bar());
-  std::vector<uint32_t> made;
-  {
-    SongEdit edit(mModel, SongEdit::By::kPlayer);
-    const int tracks = mModel.KeyTracks();
-    for (int t = 0; t < kOscTracks; ++t) {
-      if (!(tracks >> t & 1)) continue;
-      std::vector<Item>& clips = edit.song.tracks[t].items;
-      const size_t before = clips.size();
-      const int index = EnterStep(edit.song.tracks[t], cursor, step, bar, edit.song.length,
-                                  input.msg.NoteNumber(), input.msg.Velocity());
-      if (index < 0) continue;
-      const Item& clip = clips[index];
-      for (const Note& note : clip.notes) {
-        if (note.pitch == input.msg.NoteNumber() && std::fabs(clip.start + note.start - cursor) < kHair)
-          mSteps.back().notes.push_back({clip.identity, note.identity});
-      }
-      if (clips.size() > before) made.insert(t == mModel.row ? made.begin() : made.end(), clip.identity);
-    }
-  }
-  if (!made.empty()) mModel.selection.Choose(std::move(made));
-  mModel.Touch();
-}
-
-// Unless the key belongs to the last one. Each is an undo step.
-void SongRecording::BeginChord(const EnteredKey& key) {
-  const double seconds = key.input.at.seconds;
-  if (mChord.IsOver(seconds)) {
-    EndChord();
-    CloseStep();
-  }
-  mChord.Add(seconds);
-}
-
-void SongRecording::EndChord() {
-  if (!std::exchange(mIsInChord, false)) return;
-  mChord.Reset();
-  if (!mTakesSteps) return;
-  const Item* clip = mModel.Clip(mModel.view.openClip);
-  mSteps.back().next = NextStep(static_cast<float>(StepCursor()), static_cast<float>(mModel.Grid().step),
-                                clip ? clip->length : mModel.Song().length);
-  MoveStepCursor(mSteps.back().next);
-}
-
-bool SongRecording::IsThere(const Step& step) const {
-  if (step.notes.empty()) return true;  // there was no room for it
-  return std::any_of(step.notes.begin(), step.notes.end(), [this](const auto& entered) {
-    const Item* clip = mModel.Clip(entered.first);
-    return clip && std::any_of(clip->notes.begin(), clip->notes.end(),
-                               [&](const Note& note) { return note.identity == entered.second; });
-  });
-}
-
-// Steps go on where somebody puts the playhead. Those that are deleted or undone are played once more, unless
-// they come back.
-void SongRecording::FollowSteps() {
-  if (mIsInChord) return;
-  const int moves = mTransport.Moves();
-  if (std::exchange(mMovesBefore, moves) != moves && mModel.view.openClip == 0)
-    PlaceSteps(mTransport.Cursor());
-  double cursor = StepCursor();
-  const auto leads = [&](const Step& step, double from) {
-    return step.openClip == mModel.view.openClip && from == cursor;
-  };
-  for (; mStepsThere > 0; --mStepsThere) {
-    const Step& last = mSteps[mStepsThere - 1];
-    if (!leads(last, last.next) || IsThere(last)) break;
-    cursor = last.from;
-  }
-  for (; mStepsThere < mSteps.size(); ++mStepsThere) {
-    const Step& undone = mSteps[mStepsThere];
-    if (!leads(undone, undone.from) || !IsThere(undone)) break;
-    cursor = undone.next;
-  }
-  if (cursor != StepCursor()) MoveStepCursor(cursor);
-}
-
-SongRecording::Keys SongRecording::KeysDown() const {
-  Keys down;
+SongSteps::Keys SongRecording::KeysDown() const {
+  SongSteps::Keys down;
   for (const auto& channel : mHeld)
     for (size_t key = 0; key < channel.size(); ++key) down[key] = down[key] || channel[key].velocity > 0;
   return down;
-}
-
-// A clip that was empty takes the keys that are held together as a chord, and the next ones in their place.
-// Notes that somebody has written there stay as they are.
-void SongRecording::Capture(const EnteredKey& key) {
-  const Item* now = mModel.Clip(mOpen);
-  const bool isAsPlayed = now && std::all_of(now->notes.begin(), now->notes.end(), [&](const Note& note) {
-                            const auto its = mCaptured.find(note.identity);
-                            return its != mCaptured.end() && note.start == 0 &&
-                                   note.pitch == its->second.pitch && note.velocity == its->second.velocity &&
-                                   (note.length == now->length || note.length == its->second.length);
-                          });
-  if (!isAsPlayed) mOpen = 0;
-  if (mOpen == 0) return;
-  const iplug::IMidiMsg& msg = key.input.msg;
-  BeginChord(key);
-  mIsEditing = mIsInChord = mModel.keepsStepOpen = true;
-  {
-    SongEdit edit(mModel, SongEdit::By::kPlayer);
-    if (const ClipPlace place = mModel.Place(mOpen); place.IsValid()) {
-      Item& clip = ClipsOf(edit.song, place.row)[place.index];
-      std::erase_if(clip.notes, [&key](const Note& note) { return !key.down[note.pitch]; });
-      CaptureNote(clip, msg.NoteNumber(), msg.Velocity());
-      for (const Note& note : clip.notes) mCaptured[note.identity] = note;
-      CopyNotesToLinked(edit.song, place);
-    }
-  }
-  mIsEditing = false;
 }
 
 }  // namespace editor

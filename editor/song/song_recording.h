@@ -1,23 +1,19 @@
 #pragma once
 
 #include <array>
-#include <bitset>
 #include <functional>
-#include <unordered_map>
-#include <utility>
 #include <vector>
 
 #include "editor/song/lane_services.h"
 #include "editor/song/record_services.h"
+#include "editor/song/song_steps.h"
 #include "editor/song/song_transport.h"
-#include "instrument/sequencer/note_edits.h"
 #include "instrument/sequencer/song_recorder.h"
-#include "instrument/sequencer/steps.h"
 
 namespace editor {
 
-// Everything that is played into the song: keys, wheels, knobs, steps and the voice. It goes on while the
-// song's editor is closed. [UI thread]
+// Takes of a running song: keys, wheels, knobs and the voice. It goes on while the song's editor is closed.
+// Keys that no take wants go to the steps. [UI thread]
 class SongRecording {
  public:
   SongRecording(SongModel& model, SongTransport& transport, RecordServices& services,
@@ -43,13 +39,8 @@ class SongRecording {
   const Grid& ShownGrid() const { return mGrid; }
   void SetGrid(const Grid& grid);
 
-  // STEP: each key or chord goes to the cursor, which moves on. It counts from the beginning of the clip
-  // whose notes are being edited, else from that of the song.
-  bool TakesSteps() const { return mTakesSteps; }
-  void ToggleSteps();
-  double StepCursor() const { return mModel.view.openClip != 0 ? mModel.view.noteCursor : mCursor; }
-  // The notes of the last step in that clip, as soon as they are there.
-  std::function<void(const velmora_seq::NoteChoice& notes)> onStep;
+  SongSteps steps;
+  void ToggleSteps();  // a recording ends before
   // Whether steps and empty clips take keys at this moment: nobody writes into a song that lies hidden.
   std::function<bool()> takesKeys = [] { return true; };
 
@@ -74,11 +65,6 @@ class SongRecording {
     HeldKey held;
     double seconds;  // that it was down
   };
-  using Keys = std::bitset<128>;
-  struct EnteredKey {
-    PlayedInput input;
-    Keys down;  // with it
-  };
 
   void SetState(State state);
   void Start(bool countsIn);
@@ -92,24 +78,12 @@ class SongRecording {
   void TakeWheel(int32_t target, double value, int rows, const velmora_seq::SongTime& at);
   bool IsDue(bool everything) const;
   void Put(bool everything = false);
-  void CloseStep();
   void ChooseTaken();
   bool IsStoppedLate(const velmora_seq::Item& voice) const;
   void TakeMicrophone();
   void FollowSong();
   void Forget();
-  void FollowFocus();
-  void EnterKeys();
-  void EnterKey(const EnteredKey& key);
-  void EnterNote(const PlayedInput& input);
-  void EnterNotes(const PlayedInput& input);
-  void FollowSteps();
-  void PlaceSteps(double beat);
-  Keys KeysDown() const;
-  void Capture(const EnteredKey& key);
-  void BeginChord(const EnteredKey& key);
-  void EndChord();
-  void MoveStepCursor(double beat);
+  SongSteps::Keys KeysDown() const;
   velmora_seq::SongTime Moment() const;
   velmora_seq::SongRecorder::Settings Settings() const;
 
@@ -132,24 +106,6 @@ class SongRecording {
   bool mIsEditing = false;  // what was played comes into the song at this moment
   std::array<std::array<HeldKey, 128>, 16> mHeld{};
   std::vector<Tap> mTaps;
-  std::vector<EnteredKey> mEntered;  // for steps and empty clips, until no hand is at work on the song
-
-  bool mTakesSteps = false;
-  double mCursor = 0;
-  int mMovesBefore = 0;  // of the playhead, as they were seen last
-  struct Step {
-    std::vector<std::pair<uint32_t, uint32_t>> notes;  // by the identities of clip and note
-    double from = 0, next = 0;                         // cursors
-    uint32_t openClip = 0;                             // that they count in, 0: the song
-  };
-  bool IsThere(const Step& step) const;
-  std::vector<Step> mSteps;  // all that were entered
-  size_t mStepsThere = 0;    // behind these come those that were undone
-  velmora_seq::ChordTimer mChord;
-  bool mIsInChord = false;
-  uint32_t mFocused = 0;  // the clip that was looked at last
-  uint32_t mOpen = 0;     // one that was empty then: what is played lasts for all of it
-  std::unordered_map<uint32_t, velmora_seq::Note> mCaptured;  // all that was played into it, by identity
 };
 
 }  // namespace editor

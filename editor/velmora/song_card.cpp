@@ -30,7 +30,7 @@ class SongRoom final : public ISequencerEditor {
     editor->AddPart(mNotes);
     editor->AddPart(mLanes);
     editor->AddPart(mFiles);
-    mRecording.onStep = [this](const velmora_seq::NoteChoice& notes) { mNotes.Desk().Choose(notes); };
+    mRecording.steps.onStep = [this](const velmora_seq::NoteChoice& notes) { mNotes.Desk().Choose(notes); };
     mRecording.takesKeys = [this] { return TakesKeys(); };
     mVelmora.Song().SetSequencerEditor(this);
   }

@@ -39,13 +39,13 @@ double VelmoraKeys::ModWheel() const {
 PlayingMode VelmoraKeys::Mode() const {
   const PlayModes& modes = mVelmora.mModes;
   return {.holds = mVelmora.IsHoldActive(),
-          .oneKeyFlip = modes.mHoldOneKeyFlip,
+          .oneKeyFlip = modes.keys.oneKeyFlip,
           .recordsChord = mVelmora.IsRecordingChord(),
-          .hasChord = !modes.mRecordedChord.empty(),
-          .playsChord = modes.mChordModeActive,
-          .chordNotes = static_cast<int>(modes.mRecordedChord.size()),
-          .scaleRoot = modes.mScaleRoot,
-          .scale = modes.mScaleIndex};
+          .hasChord = !modes.keys.chord.empty(),
+          .playsChord = modes.keys.chordMode,
+          .chordNotes = static_cast<int>(modes.keys.chord.size()),
+          .scaleRoot = modes.keys.scaleRoot,
+          .scale = modes.keys.scale};
 }
 
 void VelmoraKeys::SetHold(bool on) {

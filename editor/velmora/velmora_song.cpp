@@ -32,7 +32,7 @@ uint64_t VelmoraSong::UpdateMidiSequencerProject(const Project& song, uint64_t b
 void VelmoraSong::RecordMidiSequencerHistory(const Project& before, const Project& after,
                                              bool editInProgress) {
   mVelmora.RecordMidiSequencerHistory(before, after, editInProgress);
-  mVelmora.mPresetModified = true;
+  mVelmora.OnEdited();
 }
 void VelmoraSong::FlushMidiSequencerHistory() {
   mVelmora.FlushMidiSequencerHistory();

@@ -16,8 +16,10 @@ constexpr int32_t kVersion = 8, kViews = 0x1337, kRows = 0x2D4659, kColumns = 0x
                   kLaneLinks = 0x1A9E5, kOrigin = 0x0419;
 constexpr int kLayerParams = kVelmoraFXParams.NumberOf(1, 0), kGlobals = kNumEffectParams - kFirstGlobalParam,
               kLanes = 3, kMostRows = 20, kPerformance = 5;
-// Pitch bend, mod wheel, velocity, aftertouch, key: the links of layers are saved with the wheel in front.
-constexpr int kLayerOrder[kPerformance] = {1, 0, 2, 3, 4};
+// The links of layers are saved with the wheel in front.
+constexpr int kLayerOrder[kPerformance] = {LinkSource::kModWheel, LinkSource::kPitchBend,
+                                           LinkSource::kVelocity, LinkSource::kAftertouch,
+                                           LinkSource::kKeytrack};
 
 double Limited(double value, double low, double high) {
   return std::isfinite(value) ? std::clamp(value, low, high) : 0;

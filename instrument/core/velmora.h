@@ -50,7 +50,6 @@ struct EditState;
 struct ParamHistoryStep;
 struct Settings;
 struct SoundDetails;
-struct SoundKeys;
 struct SoundOutcome;
 struct SoundRecord;
 struct WaveRecord;
@@ -274,6 +273,7 @@ class Velmora final : public iplug::Plugin {
   void CommitActiveGesture();
   void ClearHistory();
   void RecordCopyAction(const std::function<void()>& action);  // one undo step for all that it changes
+  void OnEdited() { mPresetModified = true; }  // after each change of what is saved, also if it is no step
   // Commits of the sequencer's editor. Those made while an edit goes on there become one step at its end.
   void RecordMidiSequencerHistory(const velmora_seq::Project& before, const velmora_seq::Project& after,
                                   bool editInProgress);
@@ -336,7 +336,7 @@ class Velmora final : public iplug::Plugin {
   PlayModes mModes;
   std::unique_ptr<SoundDetails> mDetails;
   const std::unique_ptr<const DataFolders> mFolders;
-  std::atomic<bool> mPresetModified{false};  // what the title shows
+  std::atomic<bool> mPresetModified{false};  // what the title shows; see OnEdited and HasChanges
   std::atomic<bool> mApplyingState{false};   // a saved sound or the defaults are being put in place
   mutable StateLock mStateLock;
 

@@ -1,19 +1,8 @@
 #include "instrument/links/link_names.h"
 
 #include "framework/plugin/plugin.h"
-#include "instrument/links/palette.h"
 
 namespace {
-
-struct PerformanceSource {
-  const char* name;
-  iplug::IColor color;
-};
-constexpr PerformanceSource kPerformance[kFirstOutputSource] = {
-    {"Pitch Bend", UIConstants::kPbColor}, {"ModWheel", UIConstants::kMwColor},
-    {"Velocity", UIConstants::kVelColor},  {"Aftertouch", UIConstants::kAtColor},
-    {"Keytrack", UIConstants::kKtColor},   {"Flip Flop", UIConstants::kFfColor},
-    {"Breath", UIConstants::kBcColor}};
 
 constexpr const char* kArpLanes[kLinkArpLanes] = {"Length", "Note", "Velocity", "Trigger"};
 
@@ -31,7 +20,7 @@ iplug::IColor ColorOf(const LinkSource& source) {
     case LinkSource::kPerformance:
       break;
   }
-  return source.index < kFirstOutputSource ? kPerformance[i].color : UIConstants::kOscOutColor;
+  return source.index < kFirstOutputSource ? kPlayedSources[i].color : UIConstants::kOscOutColor;
 }
 
 std::string NameOf(const LinkSource& source, const MacroNames& macros) {
@@ -47,7 +36,7 @@ std::string NameOf(const LinkSource& source, const MacroNames& macros) {
     case LinkSource::kPerformance:
       break;
   }
-  return source.index < kFirstOutputSource ? kPerformance[i].name
+  return source.index < kFirstOutputSource ? kPlayedSources[i].listed
                                            : "OSC " + std::to_string(source.index - kFirstOutputSource + 1);
 }
 

@@ -530,7 +530,7 @@ void CrankOrgan(Patch& p) {
                 {P::kCutoff, 2200},
                 {P::kFilterKeyTrack, 60}});
     p.SetArp(b, {.type = 9, .pitches = pipes[b].pins, .gates = {0.85}, .velocities = {1, 0.7, 0.8, 0.7}});
-    p.StepWith(b, LinkSource::Performance(1), 0.5);
+    p.StepWith(b, LinkSource::Performance(LinkSource::kModWheel), 0.5);
     p.SetLfo(b, 0, {.rate = 4, .wave = kLfoSawUp, .synced = true}, {});
     p.StepWith(b, LinkSource::Lfo(b, 0), 0.5);
     p.SetLfo(b, 1, {.rate = 5.4, .gain = 25}, {{P::kVolume, 0.22}, {P::kFine, 0.4}});

@@ -17,8 +17,6 @@
 
 using P = BlockParam;
 
-static constexpr int kModWheel = 1, kVelocity = 2, kPressure = 3, kKeytrack = 4;  // sources of performance
-
 Patch::Patch(Velmora& velmora) : velmora(velmora) {
   Set(GlobalParam::kPolyphony, 48);
 }
@@ -115,14 +113,14 @@ void Patch::Touch(std::initializer_list<int> blocks, const Hand& hand) {
                   {P::kCutoff, hand.cutoff},
                   {P::kFilterVelocity, 0},
                   {P::kFilterKeyTrack, hand.keyTrack}});
-    Move(LinkSource::Performance(kVelocity), In({block}, {{P::kCutoff, hand.reach}}));
+    Move(LinkSource::Performance(LinkSource::kVelocity), In({block}, {{P::kCutoff, hand.reach}}));
   }
 }
 
 void Patch::SpreadKeys(std::initializer_list<int> blocks) {
   for (const int block : blocks) {
     Set(BlockParamIndex(block, P::kPan), -45);
-    Move(LinkSource::Performance(kKeytrack), In({block}, {{P::kPan, 0.95}}));
+    Move(LinkSource::Performance(LinkSource::kKeytrack), In({block}, {{P::kPan, 0.95}}));
   }
 }
 
@@ -208,16 +206,17 @@ void Patch::LastMacros(double back, double dirt) {
 }
 
 void Patch::ModWheel(const std::vector<Reach>& reaches) {
-  Move(LinkSource::Performance(kModWheel), reaches);
+  Move(LinkSource::Performance(LinkSource::kModWheel), reaches);
   for (const Reach& reach : reaches)
-    Move(LinkSource::Performance(kPressure), {{reach.param, 0.6 * reach.amount}});
+    Move(LinkSource::Performance(LinkSource::kAftertouch), {{reach.param, 0.6 * reach.amount}});
 }
 
 void Patch::Aftertouch(const std::vector<Reach>& reaches) {
   for (const Link& link : velmora.Links().List()) {
-    if (link.source == LinkSource::Performance(kPressure)) velmora.SetLink(link.source, link.param, 0);
+    if (link.source == LinkSource::Performance(LinkSource::kAftertouch))
+      velmora.SetLink(link.source, link.param, 0);
   }
-  Move(LinkSource::Performance(kPressure), reaches);
+  Move(LinkSource::Performance(LinkSource::kAftertouch), reaches);
 }
 
 // The more of the room, the less of the sound itself, which is louder. So the blocks come up with it.
@@ -269,7 +268,7 @@ void Patch::EvenKeys() {
     const int volume = BlockParamIndex(block, P::kVolume);
     const double lowest = velmora.GetParam(volume)->Value() / (1 - kFall * kHome);
     Set(volume, lowest);
-    Move(LinkSource::Performance(kKeytrack), {{volume, -kFall * lowest / 100}});
+    Move(LinkSource::Performance(LinkSource::kKeytrack), {{volume, -kFall * lowest / 100}});
   }
 }
 

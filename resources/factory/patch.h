@@ -120,7 +120,9 @@ class Patch {
   void LastMacros(double back = 0, double dirt = 0.4);
   // Pressure does the same, a little less; unless it is told otherwise afterwards.
   void ModWheel(const std::vector<Reach>& reaches);
-  void Velocity(const std::vector<Reach>& reaches) { Move(LinkSource::Performance(2), reaches); }
+  void Velocity(const std::vector<Reach>& reaches) {
+    Move(LinkSource::Performance(LinkSource::kVelocity), reaches);
+  }
   void Aftertouch(const std::vector<Reach>& reaches);
 
   struct Pedal {

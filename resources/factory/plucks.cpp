@@ -106,7 +106,7 @@ void HandHarp(Patch& p) {
                .pitches = {-12, -12, -12, -12, 0, 0, 0, 0, 12, 12, 12, 12, 24, 24, 24, 24},
                .gates = {1},
                .velocities = {0.85, 0.7, 0.75, 0.7}});
-  p.StepWith(0, LinkSource::Performance(1), 0.7);
+  p.StepWith(0, LinkSource::Performance(LinkSource::kModWheel), 0.7);
   p.SetLfo(0, 0, {.rate = 4, .wave = kLfoTriangle, .synced = true, .startPhase = 270}, {});
   p.StepWith(0, LinkSource::Lfo(0, 0), 0.3);
   p.SetLfo(0, 1, {.rate = 0.17, .wave = kLfoTriangle}, {{P::kPan, 0.4}});

@@ -26,10 +26,10 @@ TEST(Architecture, IsBuiltByHandUndoneAndKept) {
   open.velmora.OnReset();
   g.OnKeyDown({'A'});
   window.Advance(0.1);
-  window.Click(*g.GetControlWithTag(4000));
+  window.Click(*g.GetControlWithTag(blocks::BlockTag::kSendMenu));
   open.Choose("Routing Matrix");
   window.Advance(0.2);
-  auto& card = *static_cast<RoutingMatrixOverlay*>(g.GetControlWithTag(9963));
+  auto& card = *static_cast<RoutingMatrixOverlay*>(g.GetControlWithTag(Tag::kRoutingCard));
   const auto blockAt = [&](int block) {
     for (const OscCard& place : static_cast<OscPart&>(card.Part(0)).Places().cards)
       if (place.block == block) return card.OnWindow(place.box);
@@ -62,7 +62,7 @@ TEST(Architecture, IsBuiltByHandUndoneAndKept) {
 
   window.Key(kVK_ESCAPE);
   EXPECT_TRUE(card.IsHidden());
-  window.Click(*g.GetControlWithTag(28));
+  window.Click(*g.GetControlWithTag(Tag::kEffects));
   window.Advance(0.5);
   const auto pedalAt = [&](int slot) {
     for (int i = 0; i < g.NControls(); ++i) {

@@ -14,17 +14,7 @@ namespace {
 
 using namespace iplug::igraphics;
 using P = BlockParam;
-
-enum Tag {
-  kCopy = 1000,
-  kSolo = 1100,
-  kCopyWave = 1300,
-  kCopyFilter = 1400,
-  kCopyLfoWave = 1800,
-  kCopyAll = 1900,
-  kRecord = 1920,
-  kSend = 4000
-};
+using T = blocks::BlockTag;
 
 struct BlockHeader : ::testing::Test {
   BlockHeader() { open.velmora.OnReset(); }
@@ -50,11 +40,6 @@ struct BlockHeader : ::testing::Test {
     }
     FAIL() << text;
   }
-  void Sound(double seconds) {
-    std::vector<double> samples(4 * 512);
-    double *in[] = {&samples[0], &samples[512]}, *out[] = {&samples[1024], &samples[1536]};
-    for (int i = 0; i < seconds * open.velmora.SampleRate() / 512; ++i) open.velmora.AppProcess(in, out, 512);
-  }
   OpenVelmora open;
 };
 
@@ -62,11 +47,11 @@ TEST_F(BlockHeader, WhatIsPickedUpIsPutDownOnceAsOneStep) {
   Turn(0, P::kCutoff, 500);
   Turn(0, P::kPan, 30);
   Turn(0, P::kWaveform, 2);
-  Click(kCopyAll);
-  Click(kCopyAll + 1);
+  Click(T::kCopyBlock);
+  Click(T::kCopyBlock + 1);
   EXPECT_NEAR(Value(1, P::kCutoff), 500, 0.1);
   EXPECT_EQ(Value(1, P::kPan), 30);
-  Click(kCopyAll + 2);  // picks up the third block: nothing is left from before
+  Click(T::kCopyBlock + 2);  // picks up the third block: nothing is left from before
   EXPECT_EQ(Value(2, P::kPan), 0);
   EXPECT_TRUE(open.velmora.UndoParamChange());
   EXPECT_EQ(Value(1, P::kPan), 0);
@@ -76,37 +61,37 @@ TEST_F(BlockHeader, WhatIsPickedUpIsPutDownOnceAsOneStep) {
 
 TEST_F(BlockHeader, ASecondClickOrEscapeLetsACopyGo) {
   Turn(0, P::kCutoff, 500);
-  Click(kCopyFilter);
-  Click(kCopyFilter);
-  Click(kCopyFilter + 1);  // the second block is picked up
-  Click(kCopyFilter + 1);
-  Click(kCopyFilter);
+  Click(T::kCopyFilter);
+  Click(T::kCopyFilter);
+  Click(T::kCopyFilter + 1);  // the second block is picked up
+  Click(T::kCopyFilter + 1);
+  Click(T::kCopyFilter);
   open.Window().Key(iplug::kVK_ESCAPE);
-  Click(kCopyFilter + 1);
+  Click(T::kCopyFilter + 1);
   EXPECT_EQ(Value(1, P::kCutoff), 20000);
   EXPECT_FALSE(open.velmora.CanUndo());
-  Click(kCopyWave);  // another kind, though it lies over a menu
+  Click(T::kCopyWave);  // another kind, though it lies over a menu
   EXPECT_FALSE(open.Graphics().IsMenuOpen());
-  Click(kCopyFilter);
-  Click(kCopyFilter + 1);
+  Click(T::kCopyFilter);
+  Click(T::kCopyFilter + 1);
   EXPECT_NEAR(Value(1, P::kCutoff), 500, 0.1);
 }
 
 TEST_F(BlockHeader, AnotherSoundLetsACopyGo) {
-  Click(kCopyAll);
+  Click(T::kCopyBlock);
   open.velmora.PutSound(open.velmora.CurrentSound());
   Turn(0, P::kPan, 30);
-  Click(kCopyAll + 1);  // picks up the second block
+  Click(T::kCopyBlock + 1);  // picks up the second block
   EXPECT_EQ(Value(1, P::kPan), 0);
 }
 
 TEST_F(BlockHeader, AnLfoTakesNoSample) {
   Turn(0, P::kWaveform, 10);
-  Click(kCopyWave);
-  Click(kCopyLfoWave);
+  Click(T::kCopyWave);
+  Click(T::kCopyLfoWave);
   EXPECT_EQ(Value(0, P::Lfo(0, P::kLfoWave)), 0);
   EXPECT_FALSE(open.velmora.CanUndo());
-  Click(kCopyWave + 1);  // the copy is still there
+  Click(T::kCopyWave + 1);  // the copy is still there
   EXPECT_EQ(Value(1, P::kWaveform), 10);
 }
 
@@ -117,8 +102,8 @@ TEST_F(BlockHeader, ACopyThatWouldCloseACircleLeavesThatOutAndSaysSo) {
     Turn(block, P::kDFM, 1);
   }
   Turn(0, P::kPan, 30);
-  Click(kCopyAll);
-  Click(kCopyAll + 2);
+  Click(T::kCopyBlock);
+  Click(T::kCopyBlock + 2);
   EXPECT_EQ(Value(2, P::kPan), 30);
   EXPECT_EQ(Value(2, P::kSendTo), 0);
   IGraphics& g = open.Graphics();
@@ -127,10 +112,10 @@ TEST_F(BlockHeader, ACopyThatWouldCloseACircleLeavesThatOutAndSaysSo) {
 }
 
 TEST_F(BlockHeader, SoloIsOneStepForOneBlockOrForAll) {
-  Click(kSolo + 1);
+  Click(T::kSolo + 1);
   EXPECT_EQ(Value(1, P::kSolo), 1);
   EXPECT_EQ(Value(0, P::kSolo), 0);
-  Click(kSolo, {.L = true, .A = true});
+  Click(T::kSolo, {.L = true, .A = true});
   for (int b = 0; b < kNumBlocks; ++b) EXPECT_EQ(Value(b, P::kSolo), 1);
   EXPECT_TRUE(open.velmora.UndoParamChange());
   for (int b = 0; b < kNumBlocks; ++b) EXPECT_EQ(Value(b, P::kSolo), b == 1);
@@ -139,12 +124,12 @@ TEST_F(BlockHeader, SoloIsOneStepForOneBlockOrForAll) {
 TEST_F(BlockHeader, TheSendMenuMakesAndRemovesRoutes) {
   Turn(2, P::kSendTo, 9);
   Turn(2, P::kAM, 1);
-  Click(kSend + 2);
+  Click(T::kSendMenu + 2);
   Choose("OSC 3");  // itself
   Choose("OSC 1");
   EXPECT_EQ(Value(2, P::kSendTo), 8);
   EXPECT_TRUE(open.velmora.IsBlockModulator(2));
-  Click(kSend + 2);
+  Click(T::kSendMenu + 2);
   Choose("OSC 4");
   EXPECT_EQ(Value(2, P::kSendTo), 0);
   EXPECT_FALSE(open.velmora.IsBlockModulator(2));
@@ -155,28 +140,28 @@ TEST_F(BlockHeader, TheSendMenuMakesAndRemovesRoutes) {
 }
 
 TEST_F(BlockHeader, RecordingIsArmedForItsBlock) {
-  Click(kRecord + 1);
+  Click(T::kRecordKnobs + 1);
   EXPECT_TRUE(open.velmora.Song().GetOscParamRecordActive(1));
   EXPECT_FALSE(open.velmora.Song().GetOscParamRecordActive(0));
-  Click(kRecord + 1);
+  Click(T::kRecordKnobs + 1);
   EXPECT_FALSE(open.velmora.Song().GetOscParamRecordActive(1));
 }
 
 TEST_F(BlockHeader, TheMeterShowsBothSidesAndRestsInSilence) {
   Turn(0, P::kPan, -100);
   open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
-  Sound(0.2);
+  open.Play(0.2);
   const auto& levels = open.velmora.View().mBlockLevels[0];
   EXPECT_GT(levels[0], 0.1);
   EXPECT_LT(levels[1], 0.01);
   open.Window().Advance(0.1);
   int frames = open.Window().framesShown;
-  Sound(0.2);
+  open.Play(0.2);
   open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
-  Sound(0.2);
+  open.Play(0.2);
   open.Window().Advance(0.1);
   EXPECT_GT(open.Window().framesShown, frames);
-  Sound(4);
+  open.Play(4);
   open.Window().Advance(0.1);
   frames = open.Window().framesShown;
   open.Window().Advance(0.5);
@@ -204,7 +189,8 @@ TEST_F(BlockHeader, TheGlideKnobLeavesItsSwitchesTheirPlace) {
   EXPECT_EQ(Value(0, P::kSmartGlide), 0);
   click(5, 5);
   EXPECT_EQ(Value(0, P::kSmartGlide), 1);
-  open.Window().Click(*open.Graphics().GetControlWithTag(3300));  // another page is in its place
+  open.Window().Click(
+      *open.Graphics().GetControlWithTag(blocks::BlockTag::kEffects));  // another page is in its place
   open.Window().Advance(0.1);
   click(40, 20);
   EXPECT_EQ(Value(0, P::kAlwaysGlide), 1);

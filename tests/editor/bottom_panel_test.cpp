@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "editor/layout/window_places.h"
+#include "editor/services/tags.h"
 
 namespace editor {
 namespace {
@@ -20,17 +21,16 @@ Place PlaceOf(int tag, const WindowState& window) {
 }
 
 TEST(BottomPanel, ShowsAsManySourcesAsThereIsRoomFor) {
-  constexpr int kLast = 9962, kMoreLinks = 9972, kLinkMatrix = 9966;
   const struct {
     float width;
     bool last, matrix;
   } kCases[] = {{1545, true, true}, {1544, true, false}, {1534, true, false}, {1533, false, false}};
   for (const auto& [width, last, matrix] : kCases) {
-    EXPECT_EQ(PlaceOf(kLast, {.width = width}).shown, last) << width;
-    EXPECT_EQ(PlaceOf(kLinkMatrix, {.width = width}).shown, matrix) << width;
-    EXPECT_EQ(PlaceOf(kMoreLinks, {.width = width}).shown, !matrix) << width;
+    EXPECT_EQ(PlaceOf(Tag::kAnyOutputLink, {.width = width}).shown, last) << width;
+    EXPECT_EQ(PlaceOf(Tag::kLinkMatrix, {.width = width}).shown, matrix) << width;
+    EXPECT_EQ(PlaceOf(Tag::kMoreLinks, {.width = width}).shown, !matrix) << width;
   }
-  const IRECT more = PlaceOf(kMoreLinks, {.width = 1200}).box;
+  const IRECT more = PlaceOf(Tag::kMoreLinks, {.width = 1200}).box;
   EXPECT_EQ(more.L, 527);
   EXPECT_EQ(more.R, 602);
 }

@@ -143,14 +143,14 @@ TEST_F(CanvasTest, FingersPullItFromItsGround) {
     return Canvas().View().x - from;
   };
   EXPECT_GT(std::fabs(pull(true)), 90);
-  open.Window().Click(*open.Graphics().GetControlWithTag(31));  // "ALT"
+  open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kAlt));  // "ALT"
   EXPECT_GT(std::fabs(pull(false)), 90);
   EXPECT_EQ(Values(), before);
 }
 
 TEST_F(CanvasTest, AFingerThatOpenedAMenuTurnsNothingWhenTheMenuIsGone) {
   const std::vector<double> before = Values();
-  const IRECT hold = open.Graphics().GetControlWithTag(9980)->GetRECT();
+  const IRECT hold = open.Graphics().GetControlWithTag(Tag::kHold)->GetRECT();
   open.Window().Press(hold.MidX(), hold.MidY());
   open.Window().Advance(1);
   ASSERT_TRUE(open.Graphics().IsMenuOpen());

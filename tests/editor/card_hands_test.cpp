@@ -28,7 +28,9 @@ class CardHand {
     HeadlessWindow& window = mOpen.Window();
     const float x = Anywhere(mOpen.Graphics().Width()), y = Anywhere(mOpen.Graphics().Height());
     if (mOpen.Graphics().IsDialogOpen() && Below(2)) mOpen.Graphics().AnswerDialog("OK");
-    constexpr int kOpeners[] = {14, 15, 21, 26, 28, 29, 9957, 9958, 9960, 9972, 9984};
+    constexpr int kOpeners[] = {Tag::kLogo,    Tag::kBigKeys,    Tag::kSettings,      Tag::kSpectral,
+                                Tag::kEffects, Tag::kMacrosCard, Tag::kVideoSynth,    Tag::kHelp,
+                                Tag::kSong,    Tag::kMoreLinks,  Tag::kPitchRangeText};
     switch (Below(12)) {
       case 0: {
         const IControl& opener = *mOpen.Graphics().GetControlWithTag(kOpeners[Below(std::size(kOpeners))]);
@@ -90,10 +92,7 @@ TEST(CardHands, OverCardsRingDropsAndSizesLeaveNoNoteBehind) {
     open.velmora.CloseWindow();
     open.velmora.SetHold(false);
     open.velmora.Song().SetMidiSequencerTransport(false, 0);
-    std::vector<double> sound(256);
-    double* in[] = {&sound[0], &sound[64]};
-    double* out[] = {&sound[128], &sound[192]};
-    for (int i = 0; i < 4; ++i) open.velmora.AppProcess(in, out, 64);
+    open.Play(0.01);
     for (int key = 0; key < 128; ++key)
       EXPECT_FALSE(open.velmora.IsKeyVisuallyPressed(key)) << seed << ": " << key;
   }

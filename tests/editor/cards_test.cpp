@@ -10,7 +10,7 @@ TEST(Cards, TheLogoOpensTheAboutCardAndEscapeClosesIt) {
   auto& g = open.Graphics();
   const auto onTop = [&] { return g.GetMouseControl(870, 600, false); };
   const iplug::igraphics::IControl* canvas = onTop();
-  const iplug::igraphics::IRECT logo = g.GetControlWithTag(14)->GetRECT();
+  const iplug::igraphics::IRECT logo = g.GetControlWithTag(Tag::kLogo)->GetRECT();
   open.Window().Click(logo.MidX(), logo.MidY());
   EXPECT_NE(onTop(), canvas);
   EXPECT_FALSE(open.Window().Key('A')) << "letters play nothing while it is open";

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numeric>
 
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/lfo/lfo_tabs.h"
@@ -29,15 +30,12 @@ TEST(Column, IsWorkedOnFromTheWaveToTheSteps) {
   velmora.OnReset();
   window.Advance(0.1);
   velmora.ClearHistory();
-  // The loudest and the softest of so many buffers.
-  const auto hear = [&](int buffers) {
-    std::vector<double> silence(512), left(512), right(512);
-    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+  // The loudest and the softest of its buffers.
+  const auto hear = [&](double seconds) {
+    const Sound sound = open.Play(seconds);
     double softest = 1, loudest = 0;
-    for (int i = 0; i < buffers; ++i) {
-      velmora.AppProcess(in, out, 512);
-      double power = 0;
-      for (const double sample : left) power += sample * sample / 512;
+    for (auto at = sound.left.begin(); at != sound.left.end(); at += 512) {
+      const double power = std::inner_product(at, at + 512, at, 0.) / 512;
       softest = std::min(softest, std::sqrt(power));
       loudest = std::max(loudest, std::sqrt(power));
     }
@@ -55,8 +53,8 @@ TEST(Column, IsWorkedOnFromTheWaveToTheSteps) {
     window.Advance(1);
   };
   g.OnKeyDown({'A'});
-  hear(30);
-  const auto [soft, loud] = hear(100);
+  hear(0.31);
+  const auto [soft, loud] = hear(1.06);
   EXPECT_GT(soft, 0.9 * loud) << "an even note";
 
   // "Custom" opens the editor of the wave.
@@ -77,7 +75,7 @@ TEST(Column, IsWorkedOnFromTheWaveToTheSteps) {
 
   // The tab's "L" is pulled onto "Vol".
   scroll(-5000);
-  const IRECT link = LFOTabSelector::LayOut(g.GetControlWithTag(1600)->GetRECT(), 0, 0).link;
+  const IRECT link = LFOTabSelector::LayOut(g.GetControlWithTag(BlockTag::kLfoTabs)->GetRECT(), 0, 0).link;
   const IRECT volume = control(BlockParamIndex(0, P::kVolume)).GetRECT();
   window.Press(link.MidX(), link.MidY());
   for (int i = 1; i <= 10; ++i) {
@@ -87,8 +85,8 @@ TEST(Column, IsWorkedOnFromTheWaveToTheSteps) {
   }
   window.Release();
   EXPECT_TRUE(velmora.Links().Has(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kVolume)));
-  hear(30);
-  const auto [softer, louder] = hear(200);
+  hear(0.31);
+  const auto [softer, louder] = hear(2.13);
   EXPECT_LT(softer, 0.7 * louder) << "the drawn wave is in the loudness";
 
   // Steps of the arpeggiator: two are tied, one is raised.
@@ -106,9 +104,9 @@ TEST(Column, IsWorkedOnFromTheWaveToTheSteps) {
   window.Release();
   EXPECT_EQ(open.Value(BlockParamIndex(0, P::kArpPitch + 3)), 7);
   EXPECT_EQ(open.Value(BlockParamIndex(0, P::kArpJoint)), 1);
-  hear(200);
+  hear(2.13);
   g.OnKeyUp({'A'});
-  hear(50);
+  hear(0.53);
 
   const std::vector<double> built = Phrase(velmora);
   int steps = 0;

@@ -61,7 +61,7 @@ TEST_F(ColumnTest, AStepIsPulledToItsPitchAsOneStepBack) {
 }
 
 TEST_F(ColumnTest, AnotherBlockFollowsTheArpeggiatorUntilItIsUndone) {
-  const IRECT links = Tagged(1910 + 1)->GetRECT();  // of the second block
+  const IRECT links = Tagged(blocks::BlockTag::kArpLink + 1)->GetRECT();  // of the second block
   open.velmora.SendParameterValueFromUI(BlockParamIndex(1, P::kArpOn), 1);
   open.Window().Click(links.L + 5, links.T + 30 + 30 + 10);  // "5"
   EXPECT_EQ(open.velmora.GetArpMidiSource(4), 1);
@@ -72,7 +72,7 @@ TEST_F(ColumnTest, AnotherBlockFollowsTheArpeggiatorUntilItIsUndone) {
 
 TEST_F(ColumnTest, OneOfFourLfosIsSeenAndCopiedOntoAnother) {
   open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::Lfo(0, P::kLfoRate)), 0.9);
-  const IRECT tabs = Tagged(1600)->GetRECT();
+  const IRECT tabs = Tagged(blocks::BlockTag::kLfoTabs)->GetRECT();
   const auto clickCopy = [&](int tab, int shown) {
     const IRECT box = LFOTabSelector::LayOut(tabs, tab, shown).copy;
     open.Window().Click(box.MidX(), box.MidY());
@@ -80,7 +80,7 @@ TEST_F(ColumnTest, OneOfFourLfosIsSeenAndCopiedOntoAnother) {
   clickCopy(0, 0);
   clickCopy(2, 0);
   EXPECT_EQ(Value(0, P::Lfo(2, P::kLfoRate)), Value(0, P::Lfo(0, P::kLfoRate)));
-  const auto shown = [&](int lfo) { return !Tagged(1800 + lfo)->IsHidden(); };
+  const auto shown = [&](int lfo) { return !Tagged(blocks::BlockTag::kCopyLfoWave + lfo)->IsHidden(); };
   EXPECT_TRUE(shown(0) && !shown(2));
   const IRECT tab = LFOTabSelector::LayOut(tabs, 2, 0).label;
   open.Window().Click(tab.L + 5, tab.MidY());
@@ -98,7 +98,7 @@ TEST_F(ColumnTest, ALoopIsPulledAsAWholeAndComesBackInOneStep) {
   set(P::kSampleLoopEnd, 0.6);
   static_cast<PluginScrollControl*>(Tagged(PluginScrollControl::kTag))->ScrollBy(0, -5000);
   open.Window().Advance(2);
-  const IRECT display = Tagged(1300)->GetRECT();  // the copy button in its corner
+  const IRECT display = Tagged(blocks::BlockTag::kCopyWave)->GetRECT();  // the copy button in its corner
   const float right = display.R + 5, left = right - 182, bottom = display.B + 81;
   const auto pull = [&](float way, int steps) {
     open.Window().Advance(0.1);
@@ -124,10 +124,10 @@ TEST_F(ColumnTest, ALoopIsPulledAsAWholeAndComesBackInOneStep) {
 TEST_F(ColumnTest, AWaveIsDrawnAndEachStrokeIsOneStep) {
   open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::Lfo(1, P::kLfoWave)), 7 / 9.0);
   open.velmora.SendParameterValueFromDelegate(BlockParamIndex(0, P::Lfo(1, P::kLfoWave)), 7 / 9.0, true);
-  const IRECT tab = LFOTabSelector::LayOut(Tagged(1600)->GetRECT(), 1, 0).label;
+  const IRECT tab = LFOTabSelector::LayOut(Tagged(blocks::BlockTag::kLfoTabs)->GetRECT(), 1, 0).label;
   open.Window().Click(tab.L + 5, tab.MidY());
   open.Window().Advance(0.1);
-  open.Window().Click(*Tagged(4901));  // the pencil
+  open.Window().Click(*Tagged(blocks::BlockTag::kEditLfoWave + 1));  // the pencil
   const auto points = [&] { return open.velmora.mDetails->blocks[0].waves[1].points.size(); };
   open.Window().Click(110, 164 + 20);  // "Line"
   open.Window().Press(400, 400);

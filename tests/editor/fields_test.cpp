@@ -15,12 +15,17 @@ TEST(Fields, TypedValuesAreKeptInTheirRangeAndOtherTextChangesNothing) {
     const char* text;
     double value;
   } kCases[] = {
-      {9988, GlobalParam::kPolyphony, "200", 128},  {9988, GlobalParam::kPolyphony, "many", 128},
-      {9988, GlobalParam::kPolyphony, "0", 1},      {9988, GlobalParam::kPolyphony, "", 1},
-      {9989, GlobalParam::kTune, "432.1", 432.1},   {9989, GlobalParam::kTune, "high", 432.1},
-      {9989, GlobalParam::kTune, "441,5", 441.5},   {9989, GlobalParam::kTune, "432.1", 432.1},
-      {9989, GlobalParam::kTune, "1e999", 432.1},   {9968, GlobalParam::kMasterSwing, "30", 30},
-      {9968, GlobalParam::kMasterSwing, "nan", 30},
+      {Tag::kPolyphony, GlobalParam::kPolyphony, "200", 128},
+      {Tag::kPolyphony, GlobalParam::kPolyphony, "many", 128},
+      {Tag::kPolyphony, GlobalParam::kPolyphony, "0", 1},
+      {Tag::kPolyphony, GlobalParam::kPolyphony, "", 1},
+      {Tag::kTune, GlobalParam::kTune, "432.1", 432.1},
+      {Tag::kTune, GlobalParam::kTune, "high", 432.1},
+      {Tag::kTune, GlobalParam::kTune, "441,5", 441.5},
+      {Tag::kTune, GlobalParam::kTune, "432.1", 432.1},
+      {Tag::kTune, GlobalParam::kTune, "1e999", 432.1},
+      {Tag::kSwing, GlobalParam::kMasterSwing, "30", 30},
+      {Tag::kSwing, GlobalParam::kMasterSwing, "nan", 30},
   };
   for (const auto& [tag, param, text, value] : kCases) {
     open.Window().Advance(1);

@@ -113,12 +113,12 @@ TEST_F(FilmCard, ShowsAFilmThatABlockGetsAndTheVideoSynth) {
   open.Window().Key(iplug::kVK_ESCAPE);
   EXPECT_TRUE(panel.IsHidden());
   open.Window().Advance(0.1);
-  open.Window().Click(*open.Graphics().GetControlWithTag(9957));  // "V.SYNTH"
+  open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kVideoSynth));  // "V.SYNTH"
   EXPECT_FALSE(panel.IsHidden());
 }
 
 TEST_F(FilmCard, FilmsOfSongsHaveTheShapeOfTheVideoSynthThatWasSpread) {
-  open.Window().Click(*open.Graphics().GetControlWithTag(9957));
+  open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kVideoSynth));
   open.Window().Advance(0.1);
   EXPECT_EQ(panel.SynthShape(), 0) << "small";
   panel.SetExpanded(true);
@@ -132,7 +132,7 @@ TEST_F(FilmCard, FilmsOfSongsHaveTheShapeOfTheVideoSynthThatWasSpread) {
 }
 
 TEST_F(FilmCard, ATraceIsPulledToAnotherSpeed) {
-  open.Window().Click(*open.Graphics().GetControlWithTag(9957));
+  open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kVideoSynth));
   const auto speed = [this] { return open.velmora.mDetails->videoSpeeds[0]; };
   const auto box = panel.GetRECT();
   open.Window().Press(box.MidX(), box.MidY());

@@ -124,7 +124,7 @@ class FilmHands : public testing::TestWithParam<int> {
   void BeginRender(bool film) {
     const std::string target = mTargets / (film ? "song.mp4" : "song.wav");
     ASSERT_TRUE(WriteFile(target, kOlder));
-    open->Window().Click(*open->Graphics().GetControlWithTag(9960));
+    open->Window().Click(*open->Graphics().GetControlWithTag(Tag::kSong));
     Frame();
     const auto& box = Find<MidiSeqOverlay>().Tools().places.Of(SongButton::kRender);
     open->Window().Click(box.MidX(), box.MidY());
@@ -223,16 +223,8 @@ class FilmHands : public testing::TestWithParam<int> {
   void ExpectSilence() {
     for (int key = 50; key < 62; ++key) open->velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(key));
     mDevice = nullptr;
-    double peak = 0;
-    std::vector<double> samples(4 * kFrames);
-    double* in[] = {&samples[0], &samples[kFrames]};
-    double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
-    for (int i = 0; i < 400; ++i) {
-      open->velmora.AppProcess(in, out, kFrames);
-      if (i < 380) continue;
-      for (int s = 2 * kFrames; s < 4 * kFrames; ++s) peak = std::max(peak, std::fabs(samples[s]));
-    }
-    EXPECT_LT(peak, 1e-4);
+    open->Play(2);
+    EXPECT_LT(open->Play(0.1).Peak(), 1e-4);
     mDevice = std::make_unique<Device>(open->velmora);
   }
   void ExpectWholeFiles() {

@@ -35,10 +35,12 @@ class HandsOnTime {
   double Beat() { return Desk().mSequencer.transport.Now().position; }
 
   void OpenSong() {
-    open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     Run(kRate / 10);
   }
-  MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
+  MidiSeqOverlay& Editor() {
+    return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
+  }
   void Click(SongButton button) {
     const IRECT& box = Editor().Tools().places.Of(button);
     open.Window().Click(box.MidX(), box.MidY());

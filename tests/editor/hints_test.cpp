@@ -24,7 +24,8 @@ HintOverlay& Hints(OpenVelmora& open) {
 
 // Grounds take presses too, but only to be pulled.
 bool IsGround(const IControl& control) {
-  return dynamic_cast<const controls::PanelControl*>(&control) || control.GetTag() == 4;
+  return dynamic_cast<const controls::PanelControl*>(&control) ||
+         control.GetTag() == blocks::BlockTag::kCanvas;
 }
 
 std::set<std::string> SilentControls(IGraphics& g) {
@@ -45,7 +46,8 @@ std::set<std::string> SilentControls(IGraphics& g) {
 TEST(Hints, EverythingThatTakesAPressSaysWhatItDoes) {
   OpenVelmora open({1740, 1900, 1, "resources"});
   EXPECT_EQ(SilentControls(open.Graphics()), std::set<std::string>{});
-  for (const int opener : {9960, 21, 15, 14, 26, 28, 9957, 9984, 9966}) {
+  for (const int opener : {Tag::kSong, Tag::kSettings, Tag::kBigKeys, Tag::kLogo, Tag::kSpectral,
+                           Tag::kEffects, Tag::kVideoSynth, Tag::kPitchRangeText, Tag::kLinkMatrix}) {
     open.Window().Click(*open.Graphics().GetControlWithTag(opener));
     open.Window().Advance(0.1);
     EXPECT_EQ(SilentControls(open.Graphics()), std::set<std::string>{}) << opener;
@@ -55,9 +57,9 @@ TEST(Hints, EverythingThatTakesAPressSaysWhatItDoes) {
 
 TEST(Hints, TabsAtTheCanvasSayWhereTheyLead) {
   OpenVelmora open;
-  const IRECT canvas = open.Graphics().GetControlWithTag(4)->GetRECT();
+  const IRECT canvas = open.Graphics().GetControlWithTag(blocks::BlockTag::kCanvas)->GetRECT();
   const auto text = [&](float x, float y) {
-    return HintOf(HelpTexts(), *open.Graphics().GetControlWithTag(4), x, y);
+    return HintOf(HelpTexts(), *open.Graphics().GetControlWithTag(blocks::BlockTag::kCanvas), x, y);
   };
   EXPECT_EQ(text(canvas.L + 20, canvas.B - 3), "OSC 1: Click to scroll viewport to Oscillator 1.");
   EXPECT_EQ(text(canvas.R - 3, canvas.T + 20), "OSC Section: Click to scroll/zoom to Oscillators.");
@@ -68,10 +70,10 @@ TEST(Hints, TheRingExplainsWhatItRestsOn) {
   OpenVelmora open;
   IGraphics& g = open.Graphics();
   HintOverlay& hints = Hints(open);
-  open.Window().Click(*g.GetControlWithTag(9958));
+  open.Window().Click(*g.GetControlWithTag(Tag::kHelp));
   open.Window().Advance(0.05);
   // Pulled from the middle of the window, where it appears.
-  const IRECT send = g.GetControlWithTag(4000)->GetRECT();
+  const IRECT send = g.GetControlWithTag(blocks::BlockTag::kSendMenu)->GetRECT();
   open.Window().Press(870, 577);
   open.Window().MoveTo(send.MidX(), send.MidY());
   open.Window().Release();
@@ -91,7 +93,7 @@ TEST(Hints, TheRingExplainsWhatItRestsOn) {
 
 TEST(Hints, TheRestingPointerAsksOnlyWhoWantsThat) {
   OpenVelmora open;
-  const IRECT mode = open.Graphics().GetControlWithTag(20)->GetRECT();
+  const IRECT mode = open.Graphics().GetControlWithTag(Tag::kMode)->GetRECT();
   const auto rest = [&] {
     open.Window().MoveTo(500, 500);
     open.Window().Advance(0.5);

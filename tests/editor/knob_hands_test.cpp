@@ -59,7 +59,8 @@ struct KnobHands : testing::Test {
     window.Advance(0.02);
   }
   IRECT Lfo(int tab, int shown) {
-    return blocks::LFOTabSelector::LayOut(Tagged(1600).GetRECT(), tab, shown).label.FromLeft(30);
+    return blocks::LFOTabSelector::LayOut(Tagged(blocks::BlockTag::kLfoTabs).GetRECT(), tab, shown)
+        .label.FromLeft(30);
   }
 
   static bool IsSame(const IByteChunk& a, const IByteChunk& b) {
@@ -124,7 +125,7 @@ TEST_F(KnobHands, AnLfoIsPulledByItsNameAndAPressOnlyShowsIt) {
 }
 
 TEST_F(KnobHands, WithAltLatchedTabsAndTitlesWorkAndAPullMovesTheCanvas) {
-  window.Click(Tagged(31));
+  window.Click(Tagged(Tag::kAlt));
   const blocks::CanvasView& view = Canvas().View();
   const IRECT tabs = view.BlockStrip(), sections = view.SectionStrip();
   window.Click(tabs.L + tabs.W() * 5.5f / 8, tabs.MidY());
@@ -176,7 +177,8 @@ TEST_F(KnobHands, TwoQuickRightClicksLeaveAStepAsItIs) {
 TEST_F(KnobHands, NotesAreMarkedInAllBlocksWithAlt) {
   Canvas().NavigateAndFocusSection(3);
   window.Advance(3);
-  window.Click(Tagged(4300).GetRECT().L + 20, Tagged(4300).GetRECT().MidY(), {.L = true, .A = true});
+  window.Click(Tagged(blocks::BlockTag::kShowNotes).GetRECT().L + 20,
+               Tagged(blocks::BlockTag::kShowNotes).GetRECT().MidY(), {.L = true, .A = true});
   const auto marked = [&] {
     const auto& blocks = open.velmora.mDetails->blocks;
     return std::count_if(blocks.begin(), blocks.end(), [](const auto& block) { return block.noteHighlight; });
@@ -191,7 +193,7 @@ TEST_F(KnobHands, EscapePutsBackAStrokeAndKeepsTheCard) {
   open.velmora.SendParameterValueFromUI(wave, open.velmora.GetParam(wave)->ToNormalized(7));
   open.velmora.SendParameterValueFromDelegate(wave, 7, false);
   window.Advance(0.1);
-  window.Click(Tagged(4400));
+  window.Click(Tagged(blocks::BlockTag::kEditWave));
   window.Advance(0.1);
   open.velmora.ClearHistory();
   IByteChunk before, meanwhile, after;
@@ -222,10 +224,10 @@ TEST_F(KnobHands, EscapePutsBackAFaderOfTheMatrixAndKeepsTheCard) {
   const int cutoff = BlockParamIndex(0, P::kCutoff);
   open.velmora.SetLink(macro, cutoff, 0.25);
   open.velmora.ClearHistory();
-  window.Click(Tagged(9966));
+  window.Click(Tagged(Tag::kLinkMatrix));
   window.Advance(0.1);
   // The first link's fader: right of its name, in the first row.
-  const IRECT& card = Tagged(9964).GetRECT();
+  const IRECT& card = Tagged(Tag::kLinksCard).GetRECT();
   const float x = card.MidX() - 430 + 14 + 4 + 0.24f * 814 + 8 + 0.125f * 814;
   const float y = card.MidY() - std::min(card.H() - 20, 620.f) / 2 + 45 + 8 + 8 + 28 + 17;
   window.Press(x, y);
@@ -237,14 +239,14 @@ TEST_F(KnobHands, EscapePutsBackAFaderOfTheMatrixAndKeepsTheCard) {
   window.Release();
   EXPECT_EQ(open.velmora.Links().Get(macro, cutoff), 0.25);
   EXPECT_FALSE(open.velmora.CanUndo());
-  EXPECT_FALSE(Tagged(9964).IsHidden());
+  EXPECT_FALSE(Tagged(Tag::kLinksCard).IsHidden());
 }
 
 TEST_F(KnobHands, AResetLeadsBackToTheBlockThatPlays) {
   Canvas().NavigateAndFocusOsc(7);
   window.Advance(3);
   EXPECT_EQ(Canvas().CurrentBlock(), 7);
-  window.Click(Tagged(38));
+  window.Click(Tagged(Tag::kReset));
   window.Advance(3);
   EXPECT_EQ(Canvas().CurrentBlock(), 0);
 }
@@ -260,19 +262,14 @@ TEST_F(KnobHands, TheLineBelowTheStepsFollowsWhatMovesThem) {
       pixels.push_back(open.Graphics().Picture().At(static_cast<int>(x), static_cast<int>(grid.B) - 4));
     return pixels;
   };
-  const auto play = [&](int buffers) {
-    std::vector<double> silence(512), left(512), right(512);
-    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
-    for (int i = 0; i < buffers; ++i) open.velmora.AppProcess(in, out, 512);
-  };
   const std::vector<uint32_t> still = line();
   open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::kArpOn), 1);
   open.velmora.SetLink(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kStepTrigger), 0.8);
   open.Graphics().OnKeyDown({'A'});
-  play(20);
+  open.Play(0.23);
   const std::vector<uint32_t> linked = line();
   EXPECT_NE(linked, still);
-  play(10);
+  open.Play(0.11);
   EXPECT_NE(line(), linked);
 }
 
@@ -316,11 +313,9 @@ TEST_F(KnobHands, WhatPicksAStepStandsBelowIt) {
     return range;
   };
   open.Graphics().OnKeyDown({'A'});
-  std::vector<double> silence(512), left(512), right(512);
-  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
   for (const double macro : {-0.9, 0.0, 0.9}) {
     set(GlobalParam::kMacro, macro);
-    for (int i = 0; i < 40; ++i) open.velmora.AppProcess(in, out, 512);
+    open.Play(0.46);
     window.Advance(0.1);
     const auto frame = yellow(grid.T + 20 + 50 + 8), mark = yellow(grid.B - 2);
     EXPECT_GE(mark.first, frame.first) << macro;
@@ -333,7 +328,7 @@ TEST_F(KnobHands, EachDepthIsInReachWhereTheCanvasIsLow) {
   const int cutoff = BlockParamIndex(0, P::kCutoff);
   for (int i = 0; i < kLinkPerfSources; ++i) open.velmora.SetLink(LinkSource::Performance(i), cutoff, 0.5);
   open.Graphics().Resize(700, 500, 1);
-  for (const int strip : {29, 9972}) window.Click(Tagged(strip));
+  for (const int strip : {Tag::kMacrosCard, Tag::kMoreLinks}) window.Click(Tagged(strip));
   window.Advance(0.5);
   Canvas().NavigateAndFocusSection(1);
   window.Advance(3);
@@ -355,7 +350,7 @@ TEST_F(KnobHands, EachDepthIsInReachWhereTheCanvasIsLow) {
 
 // Wherever a dial is seen, its depth is pulled where the hand rests: near edges, too, and beside others.
 TEST_F(KnobHands, ADepthIsPulledWhereTheHandRests) {
-  const LinkSource first = LinkSource::Performance(1);
+  const LinkSource first = LinkSource::Performance(LinkSource::kModWheel);
   const std::vector<int> knobs{P::kOctave,         P::kPan,          P::kRelease, P::kResonance,
                                P::kFilterKeyTrack, P::kFilterRelease};
   for (int block = 0; block < 8; ++block) {
@@ -414,7 +409,7 @@ TEST_F(KnobHands, TheShelfTakesThePressFromADial) {
   for (int slot = 0; slot < 10; ++slot)
     open.velmora.SetLink(LinkSource::Macro(0), pedals::MixParamOf(slot), 0.5);
   open.Graphics().Resize(900, 700, 1);
-  window.Click(Tagged(28));
+  window.Click(Tagged(Tag::kEffects));
   window.Advance(1);
   for (int i = 0; i < open.Graphics().NControls(); ++i) {
     const auto* shelf = dynamic_cast<pedals::FXShelf*>(open.Graphics().GetControl(i));

@@ -69,18 +69,6 @@ TEST(LastingWindow, RedrawsNothingWhileNothingHappens) {
   EXPECT_EQ(open.Window().framesShown, frames);
 }
 
-// The loudest sample of the next buffers.
-double Loudness(Velmora& velmora, int buffers) {
-  std::vector<double> silence(512), left(512), right(512);
-  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
-  double peak = 0;
-  for (int i = 0; i < buffers; ++i) {
-    velmora.AppProcess(in, out, 512);
-    for (const double x : left) peak = std::max(peak, std::fabs(x));
-  }
-  return peak;
-}
-
 TEST(LastingWindow, ClosesInTheMiddleOfAnythingAndNoNoteHangs) {
   OpenVelmora open({800, 900, 0.5f, "resources"});
   open.velmora.OnReset();
@@ -103,7 +91,7 @@ TEST(LastingWindow, ClosesInTheMiddleOfAnythingAndNoNoteHangs) {
       if (open.Graphics().GetControl(c)->IsWaveformMenu()) control = open.Graphics().GetControl(c);
     }
     actions[static_cast<size_t>(i) % std::size(actions)](open.Graphics());
-    sounds += Loudness(open.velmora, 2) > 0.01;
+    sounds += open.Play(0.02).Peak() > 0.01;
     open.velmora.CloseWindow();
     open.velmora.IdleTick();
     ASSERT_TRUE(open.velmora.OpenWindow(nullptr));
@@ -112,8 +100,8 @@ TEST(LastingWindow, ClosesInTheMiddleOfAnythingAndNoNoteHangs) {
   }
   EXPECT_GE(sounds, 16);
   EXPECT_GE(waves, 8);
-  Loudness(open.velmora, 200);
-  EXPECT_LT(Loudness(open.velmora, 10), 1e-4);
+  open.Play(2.32);
+  EXPECT_LT(open.Play(0.11).Peak(), 1e-4);
 }
 
 // Moves, clicks, drags, scrolls and types whatever comes to its mind.
@@ -160,7 +148,7 @@ void PlayWildly(OpenVelmora& open, unsigned seed, int events) {
       default:
         window.Advance(0.05);
         open.velmora.IdleTick();
-        Loudness(open.velmora, 1);
+        open.Play(0.01);
     }
   }
   if (pressed) open.Window().Release();
@@ -174,11 +162,11 @@ TEST(LastingWindow, StandsWildHands) {
   PlayWildly(open, seed ? static_cast<unsigned>(atoi(seed)) : 1, 3000);
   open.velmora.CloseWindow();
   open.velmora.SetHold(false);
-  Loudness(open.velmora, 2);
+  open.Play(0.02);
   for (int note = 0; note < 128; ++note) EXPECT_FALSE(open.velmora.IsKeyVisuallyPressed(note)) << note;
   open.velmora.Panic();
-  Loudness(open.velmora, 100);
-  EXPECT_LT(Loudness(open.velmora, 10), 1e-4);
+  open.Play(1.16);
+  EXPECT_LT(open.Play(0.11).Peak(), 1e-4);
   ASSERT_TRUE(open.velmora.OpenWindow(nullptr));
 }
 

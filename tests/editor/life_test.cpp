@@ -89,7 +89,7 @@ TEST_F(LifeTest, TheCornerResizesTheWindowWhenItIsLetGo) {
 TEST_F(LifeTest, ScalesLeadBackToTheSizeThatWasChosen) {
   open.Window().screen = {1920, 1156};
   const auto choose = [&](int item) {
-    IControl& button = *open.Graphics().GetControlWithTag(9998);
+    IControl& button = *open.Graphics().GetControlWithTag(blocks::BlockTag::kScale);
     open.Window().Click(button);
     ASSERT_TRUE(open.Graphics().IsMenuOpen());
     const auto cell =

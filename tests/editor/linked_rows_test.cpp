@@ -17,7 +17,7 @@ namespace {
 
 using namespace velmora_seq;
 
-constexpr int kFrames = 512, kRate = 48000, kActs = 40;
+constexpr int kRate = 48000, kActs = 40;
 
 // Somebody records and edits a sound of several layers, in any order. What one edits is what one hears: each
 // layer has the same notes, whatever was done.
@@ -27,28 +27,19 @@ class LinkedRows : public testing::TestWithParam<const char*> {
     const std::filesystem::path presets = open.velmora.Presets().GetPresetsRootPath();
     EXPECT_EQ(FactoryContent(presets.parent_path()).Install(FACTORY_CONTENT), "");
     open.velmora.SetSampleRate(kRate);
-    open.velmora.SetBlockSize(kFrames);
+    open.velmora.SetBlockSize(512);
     open.velmora.OnReset();
     EXPECT_TRUE(open.velmora.Presets().LoadPreset((presets / (std::string(GetParam()) + ".fxp")).string()));
     open.velmora.Song().mSequencer.mPreCount = false;
-    open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     Play(0.05);
   }
 
-  void Play(double seconds) {
-    std::vector<double> samples(4 * kFrames);
-    double* in[] = {&samples[0], &samples[kFrames]};
-    double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
-    for (int i = 0; i < seconds * kRate / kFrames; ++i) {
-      open.velmora.AppProcess(in, out, kFrames);
-      open.velmora.IdleTick();
-      open.Window().Advance(double{kFrames} / kRate);
-    }
-  }
+  void Play(double seconds) { open.Live(seconds); }
   void Pause() { open.Window().Advance(0.6); }  // no double click
   int Below(int n) { return static_cast<int>(mRandom() % static_cast<unsigned>(n)); }
   SongTools& Tools() {
-    return static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961))->Tools();
+    return static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard))->Tools();
   }
   Project Song() { return open.velmora.Song().GetMidiSequencerProject(); }
 

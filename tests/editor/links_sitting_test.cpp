@@ -33,7 +33,7 @@ struct LinksSitting : testing::Test {
     }
     return {};
   }
-  IRECT Handle() { return open.Graphics().GetControlWithTag(3000)->GetRECT(); }
+  IRECT Handle() { return open.Graphics().GetControlWithTag(Tag::kMacroLink)->GetRECT(); }
   void PullLinkTo(const IRECT& place) {
     window.Press(Handle().MidX(), Handle().MidY());
     window.MoveTo(place.MidX(), place.MidY());
@@ -46,20 +46,14 @@ struct LinksSitting : testing::Test {
   HeadlessWindow& window = open.Window();
 };
 
-// How bright the next half second is: the loudness of its differences against its own.
+// How bright it is in half a second: the loudness of its differences against its own.
 double Brightness(Velmora& velmora) {
-  std::vector<double> silence(512), left(512), right(512);
-  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
-  double sound = 0, differences = 0, last = 0;
-  for (int i = 0; i < 94; ++i) {
-    velmora.AppProcess(in, out, 512);
-    for (const double sample : left) {
-      if (i >= 47) {
-        sound += sample * sample;
-        differences += (sample - last) * (sample - last);
-      }
-      last = sample;
-    }
+  Listen(velmora, 0.54);  // as long as it takes to move there
+  const std::vector<double> heard = Listen(velmora, 0.54).left;
+  double sound = 0, differences = 0;
+  for (size_t i = 1; i < heard.size(); ++i) {
+    sound += heard[i] * heard[i];
+    differences += std::pow(heard[i] - heard[i - 1], 2);
   }
   return std::sqrt(differences / (sound + 1e-12));
 }
@@ -115,7 +109,7 @@ TEST_F(LinksSitting, AMacroIsPulledOntoTheCutoffUndoneAndKept) {
 TEST_F(LinksSitting, AFarTargetComesWhenTheLinkIsHeldAtTheEdge) {
   const int far = BlockParamIndex(7, P::kCutoff);
   PullLinkTo(IRECT::Around(900, 700, 2, 2));
-  const IRECT& canvas = open.Graphics().GetControlWithTag(4)->GetRECT();
+  const IRECT& canvas = open.Graphics().GetControlWithTag(blocks::BlockTag::kCanvas)->GetRECT();
   window.MoveTo(canvas.R - 30, 700);
   window.Advance(0.2);
   EXPECT_TRUE(KnobOf(far).Empty());
@@ -154,7 +148,7 @@ TEST_F(LinksSitting, NoLinesLeadOverTheSong) {
 }
 
 TEST_F(LinksSitting, AMacroReachesAPedalOnTheBoard) {
-  window.Click(*open.Graphics().GetControlWithTag(28));
+  window.Click(*open.Graphics().GetControlWithTag(Tag::kEffects));
   window.Advance(1);
   const int knob = kVelmoraPedalKnobs[0].first + 1;
   const IRECT place = KnobOf(knob);
@@ -216,9 +210,9 @@ TEST_F(LinksSitting, TheMatrixPullsRemovesAndAddsInOneStepEach) {
   open.velmora.SetLink(kMacro, kCutoff, 0.5);
   open.velmora.SetLink(LinkSource::Lfo(0, 1), kCutoff, 0.5);
   open.velmora.ClearHistory();
-  window.Click(*open.Graphics().GetControlWithTag(9966));
+  window.Click(*open.Graphics().GetControlWithTag(Tag::kLinkMatrix));
   window.Advance(0.2);
-  const IControl& card = *open.Graphics().GetControlWithTag(9964);
+  const IControl& card = *open.Graphics().GetControlWithTag(Tag::kLinksCard);
   ASSERT_FALSE(card.IsHidden());
   const float top = card.GetRECT().MidY() - 310 + 45 + 16, left = card.GetRECT().MidX() - 430 + 18;
   const float row = top + 28 + 17, fader = left + 0.24f * 814 + 100;

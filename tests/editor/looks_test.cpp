@@ -22,7 +22,7 @@ TEST(Looks, AreNoChanges) {
   const double after = open.Value(cutoff);
   ASSERT_TRUE(open.velmora.UndoParamChange());
 
-  constexpr int kEffectsPage = 3300, kVocoderPage = 3200;
+  constexpr int kEffectsPage = blocks::BlockTag::kEffects, kVocoderPage = blocks::BlockTag::kVocoder;
   for (const int tag :
        {kEffectsPage, kVocoderPage, kVocoderPage, kEffectsPage, int{Tag::kHideKeys}, int{Tag::kHideKeys},
         int{Tag::kSong}, int{Tag::kSong}, int{Tag::kEffects}, int{Tag::kEffects}, int{Tag::kLinkMatrix},

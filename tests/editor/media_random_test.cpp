@@ -71,7 +71,7 @@ TEST(PicturesAndFilms, EndCleanlyWhateverHappens) {
         open.velmora.Samples().ReEditImageSample(pick(2));
         break;
       case 3:
-        window.Click(*g.GetControlWithTag(pick(2) ? 26 : 9957));
+        window.Click(*g.GetControlWithTag(pick(2) ? Tag::kSpectral : Tag::kVideoSynth));
         break;
       case 4:
         if (pick(2)) {

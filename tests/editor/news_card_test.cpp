@@ -53,21 +53,21 @@ TEST_F(NewsCard, TheDaysFirstStartShowsThemOnce) {
 TEST_F(NewsCard, TheUpdateButtonTellsWhetherThereIsANewerVersion) {
   server.Set("/version.json", WebServer::Page(R"({"latest_version":"1.0.64"})"));
   const auto green = [&] {
-    const IRECT box = Control(8).GetRECT();
+    const IRECT box = Control(Tag::kUpdate).GetRECT();
     const int x = static_cast<int>(box.MidX()), y = static_cast<int>(box.T) + 5;
     return (open->Graphics().Picture().At(x, y) >> 8 & 0xFF) > 150;
   };
   ASSERT_TRUE(Until([&] { return Card(); }));  // the news would come over the button
   open->Window().Key(iplug::kVK_ESCAPE);
   EXPECT_FALSE(green());
-  open->Window().Click(Control(8));
+  open->Window().Click(Control(Tag::kUpdate));
   EXPECT_TRUE(Until(green));
 }
 
 TEST_F(NewsCard, TheUpdateButtonSaysForAMomentThatThisIsTheNewest) {
   server.Set("/version.json", WebServer::Page(R"({"latest_version":"1.0.63"})"));
   const auto look = [&] {
-    const IRECT box = Control(8).GetRECT();
+    const IRECT box = Control(Tag::kUpdate).GetRECT();
     std::vector<uint32_t> pixels;
     for (int x = static_cast<int>(box.L); x < static_cast<int>(box.R); ++x)
       pixels.push_back(open->Graphics().Picture().At(x, static_cast<int>(box.MidY())));
@@ -77,7 +77,7 @@ TEST_F(NewsCard, TheUpdateButtonSaysForAMomentThatThisIsTheNewest) {
   open->Window().Key(iplug::kVK_ESCAPE);
   open->Window().Advance(0.1);
   const auto before = look();
-  open->Window().Click(Control(8));
+  open->Window().Click(Control(Tag::kUpdate));
   open->Window().MoveTo(5, 5);
   EXPECT_TRUE(Until([&] { return server.Heard().find("/version.json") != std::string::npos; }));
   EXPECT_TRUE(Until([&] { return look() != before; }));

@@ -3,11 +3,14 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "blocks/layout/tags.h"
 #include "editor/open_editor.h"
+#include "editor/services/tags.h"
 #include "framework/graphics/headless_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/velmora.h"
 #include "patience.h"
+#include "player/sound.h"
 
 namespace editor {
 
@@ -40,6 +43,14 @@ class OpenVelmora {
     return Eventually(holds, [this] {
       velmora.IdleTick();
       Window().Advance(0.02);
+    });
+  }
+  // What sounds in so many seconds: while the window rests, or lives along.
+  Sound Play(double seconds) { return Listen(velmora, seconds); }
+  Sound Live(double seconds) {
+    return Listen(velmora, seconds, [this] {
+      velmora.IdleTick();
+      Window().Advance(512 / velmora.SampleRate());
     });
   }
   double Value(int param) const { return velmora.GetParam(param)->Value(); }

@@ -100,7 +100,7 @@ TEST_F(OutsideFiles, AMessageOverTheQuestionOnlyDelaysIt) {
 
 TEST_F(OutsideFiles, WhatACardCoversIsntMeant) {
   const IRECT display = DisplayOf(1);
-  open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+  open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
   Drop(WriteLoop("Loop.wav"), display.MidX(), display.MidY());
   EXPECT_TRUE(open.Graphics().IsMenuOpen());
 }
@@ -116,7 +116,7 @@ TEST_F(OutsideFiles, ASongGoesToTheSequencerWhateverItsNameIs) {
     Drop((mFolder / name).string(), 700, 250);
     EXPECT_TRUE(Until([&] { return !open.velmora.Song().GetMidiSequencerProject().tracks[0].items.empty(); }))
         << name;
-    EXPECT_FALSE(open.Graphics().GetControlWithTag(9961)->IsHidden());
+    EXPECT_FALSE(open.Graphics().GetControlWithTag(Tag::kSongCard)->IsHidden());
   }
 }
 
@@ -164,7 +164,7 @@ TEST_F(OutsideFiles, APictureFromTheWebEndsInItsEditorOrInAMessage) {
   ASSERT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
   open.Graphics().AnswerDialog("OK");
   Drop(server.Address("/a.svg"), display.MidX(), display.MidY());
-  EXPECT_TRUE(Until([&] { return !open.Graphics().GetControlWithTag(43)->IsHidden(); }));
+  EXPECT_TRUE(Until([&] { return !open.Graphics().GetControlWithTag(Tag::kPicturesCard)->IsHidden(); }));
 }
 
 }  // namespace

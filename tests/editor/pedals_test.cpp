@@ -16,18 +16,18 @@ namespace {
 using namespace iplug;
 using namespace iplug::igraphics;
 
-constexpr int kDelay = 8, kReverb = 9, kEffectsButton = 28;
+constexpr int kDelay = 8, kReverb = 9;
 
 // The board in the instrument's window, under a held key.
 struct PedalsTest : ::testing::Test {
   PedalsTest() {
     open.velmora.OnReset();
     open.Graphics().OnKeyDown({'A'});
-    Sound(20);
+    open.Play(0.23);
     PressEffects();
   }
   void PressEffects(IMouseMod mod = {.L = true}) {
-    const IRECT& button = open.Graphics().GetControlWithTag(kEffectsButton)->GetRECT();
+    const IRECT& button = open.Graphics().GetControlWithTag(Tag::kEffects)->GetRECT();
     open.Window().Click(button.MidX(), button.MidY(), mod);
     open.Window().Advance(0.5);
   }
@@ -39,16 +39,10 @@ struct PedalsTest : ::testing::Test {
     return nullptr;
   }
   // Whether every buffer was heard.
-  bool Sound(int buffers) {
-    std::vector<double> silence(512), left(512), right(512);
-    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+  bool Sounds(double seconds) {
+    const Sound sound = open.Play(seconds);
     bool heard = true;
-    for (int i = 0; i < buffers; ++i) {
-      open.velmora.AppProcess(in, out, 512);
-      double peak = 0;
-      for (const double x : left) peak = std::max(peak, std::fabs(x));
-      heard &= peak > 1e-4;
-    }
+    for (int64_t at = 0; at < sound.Frames(); at += 512) heard &= sound.Peak(at, at + 512) > 1e-4;
     return heard;
   }
   void Lift(int slot) {
@@ -68,16 +62,16 @@ TEST_F(PedalsTest, AReverbIsPutBesideTheDelayInOneStepWithoutAGap) {
   pedals::SetParam(open.velmora, FXSendParamNumber(kReverb, 0), 1);
   const FXStages before = Stages();
   Lift(kReverb);
-  EXPECT_TRUE(Sound(5));
+  EXPECT_TRUE(Sounds(0.05));
   const IRECT& delay = Body(kDelay)->GetRECT();
   open.Window().MoveTo(delay.MidX(), delay.B + 8);
   open.Window().Advance(0.5);
   open.Window().Release();
   EXPECT_EQ(Stages(), (FXStages{{0}, {1}, {7}, {kDelay, kReverb}}));
-  EXPECT_TRUE(Sound(50));
+  EXPECT_TRUE(Sounds(0.58));
   open.velmora.UndoParamChange();
   EXPECT_EQ(Stages(), before);
-  EXPECT_TRUE(Sound(50));
+  EXPECT_TRUE(Sounds(0.58));
   open.velmora.RedoParamChange();
   EXPECT_EQ(Stages().size(), 4u);
 }
@@ -91,7 +85,7 @@ TEST_F(PedalsTest, PedalsComeAndGoUnderAHeldChordWithoutAGap) {
   for (const FXStages& stages : orders) {
     open.velmora.SetFXStages(stages);
     open.Window().Advance(0.1);
-    EXPECT_TRUE(Sound(20));
+    EXPECT_TRUE(Sounds(0.23));
   }
 }
 

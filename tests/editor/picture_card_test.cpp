@@ -56,15 +56,8 @@ class PictureCard : public testing::Test {
   }
   const BlockSample& Sample() { return mOpen.velmora.Block(0).mSample; }
   double Loudness() {  // of a note
-    double loudest = 0;
-    std::vector<double> samples(4 * 512);
-    double* in[] = {&samples[0], &samples[512]};
-    double* out[] = {&samples[1024], &samples[1536]};
     mOpen.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
-    for (int i = 0; i < 40; ++i) {
-      mOpen.velmora.AppProcess(in, out, 512);
-      for (int n = 0; n < 512; ++n) loudest = std::max(loudest, std::abs(out[0][n]));
-    }
+    const double loudest = mOpen.Play(0.46).Peak();
     mOpen.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
     return loudest;
   }

@@ -18,13 +18,7 @@ struct PlayingTest : ::testing::Test {
   PlayingTest() { open.velmora.OnReset(); }
   // The loudest sample of the next tenth of a second.
   double Loudness() {
-    std::vector<double> silence(512), left(512), right(512);
-    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
-    double peak = 0;
-    for (int i = 0; i < 9; ++i) {
-      open.velmora.AppProcess(in, out, 512);
-      for (const double x : left) peak = std::max(peak, std::fabs(x));
-    }
+    const double peak = open.Play(0.1).Peak();
     open.Window().Advance(0.02);
     return peak;
   }
@@ -64,7 +58,7 @@ TEST_F(PlayingTest, TheDeeperAKeyIsPressedTheLouderItSounds) {
 }
 
 TEST_F(PlayingTest, AChordIsRecordedAndThenPlaysOnEachKey) {
-  const IRECT hold = Tagged(9980).GetRECT();
+  const IRECT hold = Tagged(Tag::kHold).GetRECT();
   open.Window().Press(hold.MidX(), hold.MidY(), {.R = true});
   open.Window().Release({.R = true});
   open.Choose("Record Chord");
@@ -74,7 +68,7 @@ TEST_F(PlayingTest, AChordIsRecordedAndThenPlaysOnEachKey) {
   for (const int letter : {'A', 'D', 'G'}) open.Graphics().OnKeyUp({letter});
   Loudness();
   EXPECT_TRUE(Piano().IsKeyPressed(55));  // what belongs to it stays lit
-  open.Window().Click(Tagged(9980));
+  open.Window().Click(Tagged(Tag::kHold));
   EXPECT_FALSE(open.velmora.IsHoldActive());
   EXPECT_TRUE(IsSilentSoon());
   Touch(50, 0.9f);
@@ -111,13 +105,13 @@ TEST_F(PlayingTest, NothingLeavesANoteHanging) {
       {"the block is played by the song's keys alone",
        [this] { open.velmora.Song().SetMidiSequencerInputMask(1); }},
       {"and by all again", [this] { open.velmora.Song().SetMidiSequencerInputMask(-1); }},
-      {"other keys are shown", [this] { open.Window().Click(Tagged(9970)); }},
+      {"other keys are shown", [this] { open.Window().Click(Tagged(Tag::kFewerOctaves)); }},
       {"the letters move", [this] { open.Graphics().OnKeyDown({kVK_RIGHT}); }},
       {"Ctrl is down",
        [this] {
          open.Graphics().OnKeyDown({'S', "", false, true});
        }},
-      {"a text is typed", [this] { open.Window().Click(Tagged(9988)); }},
+      {"a text is typed", [this] { open.Window().Click(Tagged(Tag::kPolyphony)); }},
       {"the canvas is pulled by a mouse, and the finger leaves the keys",
        [this] {
          open.Window().Press(5, 500, {.L = true, .A = true});
@@ -144,9 +138,9 @@ TEST_F(PlayingTest, NothingLeavesANoteHanging) {
 }
 
 TEST_F(PlayingTest, AWindowThatClosesLetsGoOfTheBigKeys) {
-  open.Window().Click(Tagged(15));
+  open.Window().Click(Tagged(Tag::kBigKeys));
   Loudness();
-  const IRECT keys = Tagged(2).GetRECT();
+  const IRECT keys = Tagged(Tag::kBigKeysCard).GetRECT();
   open.Window().Press(keys.MidX(), keys.B - 40, {.L = true, .touch = 1});
   EXPECT_GT(Loudness(), 0.01);
   open.velmora.CloseWindow();
@@ -155,8 +149,8 @@ TEST_F(PlayingTest, AWindowThatClosesLetsGoOfTheBigKeys) {
 }
 
 TEST_F(PlayingTest, AFingerThatBendsWhileItsCardClosesAndComesBackLeavesNoBend) {
-  open.Window().Click(Tagged(15));
-  IControl& card = Tagged(2);
+  open.Window().Click(Tagged(Tag::kBigKeys));
+  IControl& card = Tagged(Tag::kBigKeysCard);
   const IRECT box = card.GetRECT();
   const auto bend = [&] {
     Loudness();
@@ -168,7 +162,7 @@ TEST_F(PlayingTest, AFingerThatBendsWhileItsCardClosesAndComesBackLeavesNoBend) 
   open.Window().Click(box.L + 40, box.T + 30);  // "CLOSE"
   EXPECT_TRUE(card.IsHidden());
   EXPECT_EQ(bend(), 0);
-  open.Window().Click(Tagged(15));
+  open.Window().Click(Tagged(Tag::kBigKeys));
   open.Window().MoveTo(box.L + 30, box.T + 80, finger);
   open.Window().Release(finger);
   EXPECT_EQ(bend(), 0);
@@ -182,17 +176,12 @@ TEST_F(PlayingTest, TenFingersOnTheBigKeysLeaveNoNoteAndNoBend) {
   }
   // How often the wave of a key begins anew.
   const auto pitch = [this] {
-    std::vector<double> silence(512), left(512), right(512);
-    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
     int crossings = 0;
     bool isUp = false;
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(69, 100));
     Loudness();
-    for (int i = 0; i < 90; ++i) {
-      open.velmora.AppProcess(in, out, 512);
-      for (const double x : left) {
-        if (isUp != (x > 0)) isUp = !isUp, crossings += isUp;
-      }
+    for (const double x : open.Play(1.04).left) {
+      if (isUp != (x > 0)) isUp = !isUp, crossings += isUp;
     }
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(69));
     EXPECT_TRUE(IsSilentSoon());
@@ -201,14 +190,14 @@ TEST_F(PlayingTest, TenFingersOnTheBigKeysLeaveNoNoteAndNoBend) {
   const int before = pitch();
   ASSERT_GT(before, 100);
 
-  IControl& card = Tagged(2);
+  IControl& card = Tagged(Tag::kBigKeysCard);
   std::mt19937 random(12);
   const auto below = [&](int n) { return static_cast<int>(random() % static_cast<unsigned>(n)); };
   bool isDown[11] = {};
   double loudest = 0;
   for (int round = 0; round < 4; ++round) {
     for (int i = 0; i < 250; ++i) {
-      if (card.IsHidden()) open.Window().Click(Tagged(15));
+      if (card.IsHidden()) open.Window().Click(Tagged(Tag::kBigKeys));
       ASSERT_FALSE(card.IsHidden());
       const IRECT box = card.GetRECT();
       const uint64_t finger = 1 + static_cast<uint64_t>(below(10));
@@ -226,7 +215,7 @@ TEST_F(PlayingTest, TenFingersOnTheBigKeysLeaveNoNoteAndNoBend) {
       }
       if (below(60) == 0) open.velmora.StartChordRecording();
       if (below(60) == 0) open.velmora.StopChordRecording();
-      if (below(80) == 0) open.Window().Click(Tagged(27));              // panic
+      if (below(80) == 0) open.Window().Click(Tagged(Tag::kPanic));
       if (below(80) == 0) open.Window().Click(box.L + 40, box.T + 30);  // "CLOSE"
       if (i % 25 == 0) loudest = std::max(loudest, Loudness());
     }
@@ -240,14 +229,14 @@ TEST_F(PlayingTest, TenFingersOnTheBigKeysLeaveNoNoteAndNoBend) {
     for (int key = 0; key < 128; ++key) EXPECT_FALSE(Piano().IsKeyPressed(key)) << key;
 
     // Whoever still bends and plays while it closes, or panics, hears nothing of it any more.
-    if (card.IsHidden()) open.Window().Click(Tagged(15));
+    if (card.IsHidden()) open.Window().Click(Tagged(Tag::kBigKeys));
     const IRECT box = card.GetRECT();
     open.Window().Press(box.L + 30, box.T + 70, {.L = true, .touch = 1});
     EXPECT_GT(pitch(), 1.05 * before);
     open.Window().Press(box.MidX(), box.B - 20, {.L = true, .touch = 2});
     EXPECT_GT(Loudness(), 0.01);
     if (round % 2) {
-      open.Window().Click(Tagged(27));
+      open.Window().Click(Tagged(Tag::kPanic));
     } else {
       open.Window().Click(box.L + 40, box.T + 30);
     }
@@ -261,7 +250,7 @@ TEST_F(PlayingTest, TenFingersOnTheBigKeysLeaveNoNoteAndNoBend) {
 
 TEST_F(PlayingTest, TheSwitchOfAPageShowsItAndSwitchesItsEffectOn) {
   const int fx = BlockParamIndex(0, BlockParam::kFXOn);
-  IControl& button = *open.Graphics().GetControlWithTag(3300);
+  IControl& button = *open.Graphics().GetControlWithTag(blocks::BlockTag::kEffects);
   open.Window().Click(button);
   EXPECT_EQ(open.Value(fx), 1);
   open.Window().Advance(0.1);
@@ -280,11 +269,11 @@ TEST_F(PlayingTest, APageComesBackWithItsSound) {
     }
     return false;
   };
-  open.Window().Click(*open.Graphics().GetControlWithTag(3200));
+  open.Window().Click(*open.Graphics().GetControlWithTag(blocks::BlockTag::kVocoder));
   EXPECT_TRUE(shows(BlockParam::kVocLow));
   iplug::IByteChunk sound;
   open.velmora.SerializeState(sound);
-  open.Window().Click(*open.Graphics().GetControlWithTag(3300));
+  open.Window().Click(*open.Graphics().GetControlWithTag(blocks::BlockTag::kEffects));
   EXPECT_FALSE(shows(BlockParam::kVocLow));
   open.velmora.UnserializeState(sound, 0);
   open.velmora.IdleTick();

@@ -88,11 +88,11 @@ class RandomHands : public testing::TestWithParam<int> {
 };
 
 TEST_P(RandomHands, OnTheRoutingCardEveryEditLeadsBack) {
-  auto& card = *open.Graphics().GetControlWithTag(9963);
+  auto& card = *open.Graphics().GetControlWithTag(Tag::kRoutingCard);
   const IRECT box = card.GetRECT();
   Play({box.L, box.T + 36, box.L + 1000, box.B - 30}, 300, [&] {
     if (!card.IsHidden()) return;
-    open.Window().Click(*open.Graphics().GetControlWithTag(4000));
+    open.Window().Click(*open.Graphics().GetControlWithTag(blocks::BlockTag::kSendMenu));
     open.Choose("Routing Matrix");
   });
 }

@@ -21,12 +21,12 @@ constexpr int kDistortion = 1, kDelay = 8, kReverb = 9;
 struct RoutingPedalsTest : ::testing::Test {
   RoutingPedalsTest() {
     open.Window().Advance(0.1);
-    open.Window().Click(*open.Graphics().GetControlWithTag(4000));
+    open.Window().Click(*open.Graphics().GetControlWithTag(blocks::BlockTag::kSendMenu));
     open.Choose("Routing Matrix");
     open.Window().Advance(0.1);
   }
   RoutingMatrixOverlay& Card() {
-    return *static_cast<RoutingMatrixOverlay*>(open.Graphics().GetControlWithTag(9963));
+    return *static_cast<RoutingMatrixOverlay*>(open.Graphics().GetControlWithTag(Tag::kRoutingCard));
   }
   const PedalPlaces& Places() { return static_cast<PedalPart&>(Card().Part(1)).Places(); }
   IRECT At(const T& target) { return Card().OnWindow(Places().BoxOf(target)); }

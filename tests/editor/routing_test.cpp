@@ -42,10 +42,10 @@ struct RoutingTest : ::testing::Test {
     }
   }
   RoutingMatrixOverlay& Card() {
-    return *static_cast<RoutingMatrixOverlay*>(open.Graphics().GetControlWithTag(9963));
+    return *static_cast<RoutingMatrixOverlay*>(open.Graphics().GetControlWithTag(Tag::kRoutingCard));
   }
   void OpenCard() {
-    open.Window().Click(*open.Graphics().GetControlWithTag(4000));
+    open.Window().Click(*open.Graphics().GetControlWithTag(blocks::BlockTag::kSendMenu));
     open.Choose("Routing Matrix");
     open.Window().Advance(0.1);
   }
@@ -97,7 +97,7 @@ TEST_F(RoutingTest, ABlendIsHeardWhileTheMenuRestsOnIt) {
 
 TEST_F(RoutingTest, WhoeverIsGivenAModulatorIsSwitchedOnInTheSameStep) {
   const auto send = [&](int block, const char* item) {
-    open.Window().Click(*open.Graphics().GetControlWithTag(4000 + block));
+    open.Window().Click(*open.Graphics().GetControlWithTag(blocks::BlockTag::kSendMenu + block));
     open.Choose(item);
     open.Window().Advance(0.1);
   };
@@ -140,7 +140,7 @@ TEST_F(RoutingTest, NoHandClosesACircleAndEachIsToldWhy) {
   };
   // The menu offers no target that would close one, as long as it would be heard at once.
   Set(1, P::kAM, 1);
-  open.Window().Click(*open.Graphics().GetControlWithTag(4001));
+  open.Window().Click(*open.Graphics().GetControlWithTag(blocks::BlockTag::kSendMenu + 1));
   open.Choose("OSC 1 (would loop)");
   EXPECT_EQ(Value(1, P::kSendTo), 0);
   open.Window().Key(iplug::kVK_ESCAPE);
@@ -241,8 +241,9 @@ TEST_F(RoutingTest, AFingerTapsTheSwitchAndThenHasTheFader) {
 
 TEST_F(RoutingTest, ALinkThatIsCarriedOverTheSwitchFindsItsFader) {
   const IRECT am = Of(0, P::kAM).GetRECT();
-  const IRECT link =
-      blocks::LFOTabSelector::LayOut(open.Graphics().GetControlWithTag(1600)->GetRECT(), 0, 0).link;
+  const IRECT link = blocks::LFOTabSelector::LayOut(
+                         open.Graphics().GetControlWithTag(blocks::BlockTag::kLfoTabs)->GetRECT(), 0, 0)
+                         .link;
   open.Window().Press(link.MidX(), link.MidY());
   open.Window().MoveTo(am.L + 26, am.MidY() + 50);
   open.Window().MoveTo(am.L + 26, am.MidY());
@@ -363,9 +364,10 @@ TEST_F(RoutingTest, HelpFindsATextEverywhereOnTheCard) {
 }
 
 TEST_F(RoutingTest, TheCardGoesToTheBlockThatHasAskedForIt) {
-  static_cast<blocks::PluginScrollControl*>(open.Graphics().GetControlWithTag(4))->NavigateAndFocusOsc(7);
+  static_cast<blocks::PluginScrollControl*>(open.Graphics().GetControlWithTag(blocks::BlockTag::kCanvas))
+      ->NavigateAndFocusOsc(7);
   open.Window().Advance(1);
-  open.Window().Click(*open.Graphics().GetControlWithTag(4007));
+  open.Window().Click(*open.Graphics().GetControlWithTag(blocks::BlockTag::kSendMenu + 7));
   open.Choose("Routing Matrix");
   open.Window().Advance(0.1);
   const IRECT& area = Card().View().Area();

@@ -114,17 +114,6 @@ struct SampleCards : ::testing::Test {
     }
   }
 
-  // So many buffers, and their loudest sample.
-  static double Play(Velmora& velmora, int buffers) {
-    std::vector<double> silence(512), left(512), right(512);
-    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
-    double loudest = 0;
-    for (int i = 0; i < buffers; ++i) {
-      velmora.AppProcess(in, out, 512);
-      for (const double sample : left) loudest = std::max(loudest, std::fabs(sample));
-    }
-    return loudest;
-  }
   // A key that is held for more than a second, with only this one of the first two blocks.
   static double PlayKey(Velmora& velmora, int block) {
     for (const int b : {0, 1}) {
@@ -134,9 +123,9 @@ struct SampleCards : ::testing::Test {
     }
     velmora.OnReset();
     velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
-    const double loudness = Play(velmora, 120);
+    const double loudness = Listen(velmora, 1.39).Peak();
     velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
-    Play(velmora, 20);
+    Listen(velmora, 0.23);
     return loudness;
   }
 
@@ -233,10 +222,10 @@ TEST_F(SampleCards, ALinkedLoopIsShownWhereItIsHeard) {
   for (const LinkSource& source :
        {LinkSource::Lfo(0, 0), LinkSource::Macro(0), LinkSource::Performance(2 /* velocity */)}) {
     open.velmora.SetLink(source, end, 0.2);
-    Play(open.velmora, 2);  // it glides there
+    open.Play(0.02);  // it glides there
     double most = 0;
     for (int i = 0; i < 40; ++i) {
-      Play(open.velmora, 1);
+      open.Play(0.01);
       const std::vector<controls::Ring> bars = controls::RingsOf(host, end);
       ASSERT_EQ(bars.size(), 1u);
       const double moved = static_cast<double>(bars[0].live);
@@ -250,19 +239,14 @@ TEST_F(SampleCards, ALinkedLoopIsShownWhereItIsHeard) {
 
 TEST_F(SampleCards, TheLoopThatIsPulledIsHeardAtOnce) {
   SampleEditorOverlay& card = OpenEditor();
-  std::vector<double> silence(512), left(512), right(512);
-  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
-  const auto play = [&](int buffers) {
-    for (int i = 0; i < buffers; ++i) open.velmora.AppProcess(in, out, 512);
-  };
   open.velmora.OnReset();
   open.Graphics().OnKeyDown({'A'});  // letters play on
-  play(100);
+  open.Play(1.16);
   ASSERT_TRUE(open.velmora.Block(0).GetPlayedLoop());
   const float x = card.View().XOf(0.5), y = card.View().Plot().B - 3;
   open.Window().Press(x, y);
   open.Window().MoveTo(x - 0.1f * card.View().Width(), y);
-  play(1);
+  open.Play(0.01);
   EXPECT_NEAR(open.velmora.Block(0).GetPlayedLoop()->end, 0.4, 1e-3);
   open.velmora.UndoParamChange();  // in the middle of the drag
   EXPECT_EQ(Value(P::kSampleLoopEnd), 0.5);
@@ -395,12 +379,12 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
     open.velmora.Presets().LoadInitPreset();
     for (const fs::path& folder : {films, open.velmora.mFolders->userSamples}) fs::remove_all(folder);
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
-    Play(open.velmora, 20);
+    open.Play(0.23);
     Drop(film.string());
     EXPECT_TRUE(Until([&] { return !card.IsReading(); }));
     Click(card.Places().import);
     double quietest = 1;
-    for (int i = 0; i < 50; ++i) quietest = std::min(quietest, Play(open.velmora, 1));
+    for (int i = 0; i < 50; ++i) quietest = std::min(quietest, open.Play(0.01).Peak());
     open.Window().Advance(0.05);
     if (card.IsHidden() || card.Message() != "Creating a cropped video copy...") return false;
     EXPECT_GT(quietest, 0.01) << "the held note sounds on";
@@ -501,11 +485,11 @@ TEST_F(SampleCards, ASittingWithPhotoFilmAndLoopComesBackAfterARestart) {
   ASSERT_FALSE(editor.IsHidden());
   open.velmora.OnReset();
   open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
-  Play(open.velmora, 20);
+  open.Play(0.23);
   ASSERT_TRUE(open.velmora.Block(1).GetPlayedLoop());
   const double before = open.Value(end);
   Pull(editor.View().XOf(before), editor.View().Plot().B - 3, -0.25f * editor.View().Width());
-  Play(open.velmora, 2);
+  open.Play(0.02);
   EXPECT_NEAR(open.Value(end), before - 0.25, 1e-2);
   EXPECT_NEAR(open.velmora.Block(1).GetPlayedLoop()->end, open.Value(end), 1e-3);
   open.Window().Key(iplug::kVK_ESCAPE);
@@ -550,12 +534,13 @@ TEST_F(SampleCards, UndoRestsWhileASampleIsMade) {
     open.velmora.ClearHistory();
     Set(P::kVolume, 10);
     Drop(file);
-    for (const int arrow : {9, 10}) open.Window().Click(*open.Graphics().GetControlWithTag(arrow));
+    for (const int arrow : {Tag::kUndo, Tag::kRedo})
+      open.Window().Click(*open.Graphics().GetControlWithTag(arrow));
     open.Window().Key('Z', {.C = true});
     EXPECT_EQ(Value(P::kVolume), 10) << "nobody would see it go";
     open.Window().Key(iplug::kVK_ESCAPE);
     open.Window().Advance(0.05);
-    open.Window().Click(*open.Graphics().GetControlWithTag(9));
+    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kUndo));
     EXPECT_NE(Value(P::kVolume), 10);
   }
 }
@@ -601,7 +586,7 @@ TEST_F(SampleCards, NoHalfMadeSampleGoesUnasked) {
   Drop(photo.string());
   auto& pictures = Find<ImageSampleOverlay>();
   ASSERT_TRUE(Until([&] { return pictures.Shown().width > 0; }));
-  const IControl& next = *open.Graphics().GetControlWithTag(51);
+  const IControl& next = *open.Graphics().GetControlWithTag(Tag::kNext);
   const IRECT contrast = pictures.Places().Of(PictureSpot::kContrast);
   Pull(contrast.MidX(), contrast.MidY(), 120);
   open.Window().Click(next);
@@ -640,8 +625,6 @@ TEST_F(SampleCards, ARandomHandLeavesWholeFilesAndAQuietWindow) {
                                         FilmPath(kFilms[5]).string(), MakeSound("c.wav", 200000)};
   Random random(7);
   const auto any = [&](int count) { return random.Below(count); };
-  std::vector<double> silence(512), left(512), right(512);
-  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
   open.velmora.OnReset();
   bool isDown = false;
   for (int step = 0; step < 700; ++step) {
@@ -696,7 +679,7 @@ TEST_F(SampleCards, ARandomHandLeavesWholeFilesAndAQuietWindow) {
           isDown = true;
         }
     }
-    open.velmora.AppProcess(in, out, 512);
+    open.Play(0.01);
     open.velmora.OnIdle();
     if (any(3) == 0) open.Window().Advance(0.017);
   }

@@ -13,7 +13,7 @@ using iplug::igraphics::IRECT;
 class SettingsCard : public ::testing::Test {
  protected:
   SettingsCard() {
-    open.Window().Click(*open.Graphics().GetControlWithTag(21));
+    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSettings));
     open.Window().Advance(0.05);
     card = static_cast<SettingsOverlay*>(open.Graphics().GetMouseControl(870, 600, false));
   }

@@ -25,7 +25,7 @@ namespace {
 
 using namespace velmora_seq;
 
-constexpr int kFrames = 512, kPointers = 3;  // the mouse, and two fingers
+constexpr int kPointers = 3;  // the mouse, and two fingers
 
 Project BusySong() {
   Project song;
@@ -49,7 +49,7 @@ class SongFingers {
   }
 
   void Act() {
-    if (Editor().IsHidden() && Below(2)) open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    if (Editor().IsHidden() && Below(2)) open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     const auto finger = static_cast<uint64_t>(Below(kPointers));
     const IMouseMod touch{.L = true, .touch = finger};
     const auto [x, y] = Place();
@@ -94,25 +94,20 @@ class SongFingers {
           if (Below(3) == 0) Lift(finger);
         }
     }
-    Play(Below(6) ? 2 : 40);
+    open.Live(Below(6) ? 0.02 : 0.46);
   }
   void Lift(uint64_t finger) {
     open.Window().Release({.L = true, .touch = finger});
     mIsDown[finger] = false;
-  }
-  void Play(int blocks) {
-    for (int i = 0; i < blocks; ++i) {
-      open.velmora.AppProcess(mIn, mOut, kFrames);
-      open.velmora.IdleTick();
-      open.Window().Advance(kFrames / 44100.0);
-    }
   }
 
   OpenVelmora open;
 
  private:
   int Below(int most) { return static_cast<int>(mRandom() % static_cast<unsigned>(most)); }
-  MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
+  MidiSeqOverlay& Editor() {
+    return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
+  }
   // Mostly on a clip, or between them, else anywhere.
   std::pair<float, float> Place() {
     const SongTools& tools = Editor().Tools();
@@ -131,9 +126,6 @@ class SongFingers {
 
   std::mt19937 mRandom;
   bool mIsDown[kPointers] = {};
-  std::vector<double> mSound = std::vector<double>(4 * kFrames);
-  double* mIn[2] = {&mSound[0], &mSound[kFrames]};
-  double* mOut[2] = {&mSound[2 * kFrames], &mSound[3 * kFrames]};
 };
 
 TEST(SongHands, TwoFingersLeaveASoundSongAndNoNote) {
@@ -156,7 +148,7 @@ TEST(SongHands, TwoFingersLeaveASoundSongAndNoNote) {
     velmora.StopChordRecording();
     velmora.Song().SetMidiSequencerTransport(false, 0);
     velmora.OpenWindow(nullptr);
-    hands.Play(100);
+    hands.open.Live(1.16);
     for (const auto& sounding : velmora.View().mPitchClasses) EXPECT_EQ(sounding, 0);
     for (int key = 0; key < 128; ++key) EXPECT_FALSE(velmora.IsKeyVisuallyPressed(key)) << key;
   }
@@ -184,7 +176,7 @@ class SongHolder {
   Project Song() { return open.velmora.Song().GetMidiSequencerProject(); }
 
   void HoldAndCommand() {
-    if (Editor().IsHidden()) open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    if (Editor().IsHidden()) open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     Live();
     const IRECT grip = Grip();
     const IMouseMod mod{.L = true, .S = Below(8) == 0, .C = Below(8) == 0, .touch = Below(2) ? 1u : 0u};
@@ -221,14 +213,10 @@ class SongHolder {
  private:
   int Below(int most) { return static_cast<int>(mRandom() % static_cast<unsigned>(most)); }
   float Part() { return static_cast<float>(Below(1000)) / 1000; }
-  MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
-  void Live(double seconds = 0.03) {
-    for (double at = 0; at < seconds; at += kFrames / 44100.0) {
-      open.velmora.AppProcess(mIn, mOut, kFrames);
-      open.velmora.IdleTick();
-      open.Window().Advance(kFrames / 44100.0);
-    }
+  MidiSeqOverlay& Editor() {
+    return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
   }
+  void Live(double seconds = 0.03) { open.Live(seconds); }
   void Pull(const IMouseMod& mod) {
     mX += 300 * (Part() - 0.5f);
     mY += 200 * (Part() - 0.5f);
@@ -350,9 +338,6 @@ class SongHolder {
   const TemporaryFolder mFolder;
   const std::filesystem::path mFile = mFolder / "one.mid";
   float mX = 0, mY = 0;
-  std::vector<double> mSound = std::vector<double>(4 * kFrames);
-  double* mIn[2] = {&mSound[0], &mSound[kFrames]};
-  double* mOut[2] = {&mSound[2 * kFrames], &mSound[3 * kFrames]};
 };
 
 // More of them, and others each time: --gtest_shuffle --gtest_repeat=N.
@@ -374,9 +359,9 @@ TEST(SongHands, WhateverHappensWhileSomethingIsHeldEachStepLeadsBack) {
 // On a laptop the lowest rows are cut off, and nothing that is tapped there may move away below the finger.
 TEST(SongHands, OnASmallScreenEachTapMeetsWhatLiesThere) {
   OpenVelmora open({1366, 700, 1, "resources"});
-  open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+  open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
   open.Window().Advance(0.1);
-  SongTools& tools = static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961))->Tools();
+  SongTools& tools = static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard))->Tools();
   const auto song = [&] { return open.velmora.Song().GetMidiSequencerProject(); };
   const SongPlaces& p = tools.places;
   const auto scroll = [&](float way) {

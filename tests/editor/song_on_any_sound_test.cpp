@@ -144,9 +144,11 @@ class SongOnAnySound : public testing::TestWithParam<int> {
     }
     return blocks;
   }
-  MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
+  MidiSeqOverlay& Editor() {
+    return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
+  }
   void OpenSong() {
-    open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     Run(0.05);
     ASSERT_FALSE(Editor().IsHidden());
   }

@@ -24,8 +24,8 @@ class SongPhrases : public testing::Test {
     ASSERT_EQ(WhyUnfit(song), "");
     ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(std::move(song), 0), 0u);
     open.velmora.ClearHistory();
-    auto* editor = static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961));
-    if (editor->IsHidden()) open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    auto* editor = static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
+    if (editor->IsHidden()) open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     open.Window().Advance(0.05);
     tools = &editor->Tools();
     for (SongPart* part : tools->parts)

@@ -36,7 +36,7 @@ class SongPlayedIn : public testing::Test {
     open.velmora.OnReset();
     open.velmora.Song().SetMidiSeqTempo(120);
     open.velmora.Song().mSequencer.mPreCount = false;
-    open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     Play(0.1);
   }
   // Gives the loudest sample.
@@ -63,7 +63,9 @@ class SongPlayedIn : public testing::Test {
     Play(seconds);
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(key));
   }
-  MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
+  MidiSeqOverlay& Editor() {
+    return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
+  }
   void Click(SongButton button) {
     const IRECT& box = Editor().Tools().places.Of(button);
     open.Window().Click(box.MidX(), box.MidY());
@@ -149,10 +151,9 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
 }
 
 TEST_F(SongPlayedIn, BigKeysThatNobodyBentLeaveNoLane) {
-  constexpr int kBigKeys = 15;  // the button
   Click(SongButton::kRecord);
   for (int i = 0; i < 2; ++i) {
-    open.Window().Click(*open.Graphics().GetControlWithTag(kBigKeys));
+    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kBigKeys));
     Play(0.1);
     Strike(60, 0.2);
   }
@@ -212,7 +213,7 @@ TEST_F(SongPlayedIn, ARowThatWasChosenKeepsTheKeys) {
   expectKept("a take");
   Click(SongButton::kDone);
   EXPECT_EQ(Heard(), 0b1111);
-  open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+  open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
   Play(0.1);
   expectKept("DONE and back");
 }
@@ -455,7 +456,7 @@ TEST_F(SongPlayedIn, WhoeverChangesTempoMeterOrRoutesMeanwhileLosesNoNote) {
         song.tracks[5].items = {MakeItem(static_cast<float>(below(100)), 4)};
         EXPECT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, known), 0u);
       },
-      [&] { open.Window().Click(*open.Graphics().GetControlWithTag(9960)); },
+      [&] { open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong)); },
   };
   Click(SongButton::kRecord);
   constexpr int kFirst = 40, kKeys = 60;
@@ -678,7 +679,7 @@ TEST_F(SongPlayedIn, NoOtherSoundTakesItAwayUnasked) {
   Click(SongButton::kRecord);
   Strike(60, 0.2);
   Play(0.3);
-  open.Window().Click(*open.Graphics().GetControlWithTag(38));  // "RESET"
+  open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kReset));  // "RESET"
   Play(0.1);
   ASSERT_TRUE(open.Graphics().IsDialogOpen());
   open.Graphics().AnswerDialog("No");
@@ -739,13 +740,13 @@ TEST_F(SongPlayedIn, StepsAreEnteredOnlyWhereTheyAreSeen) {
     this->open.Window().Click(*this->open.Graphics().GetControlWithTag(tag));
     Play(0.1);
   };
-  open(9966);  // all links, as a list
+  open(Tag::kLinkMatrix);  // all links, as a list
   ASSERT_TRUE(Editor().IsHidden());
   Strike(62, 0.2);
   this->open.Window().Key(iplug::kVK_ESCAPE);
   Play(0.3);
   EXPECT_EQ(notes(), 1u);
-  open(15);  // large keys are there to be played
+  open(Tag::kBigKeys);  // large keys are there to be played
   ASSERT_TRUE(Editor().IsHidden());
   Strike(64, 0.2);
   Play(0.3);

@@ -15,7 +15,7 @@ namespace {
 
 using namespace velmora_seq;
 
-constexpr int kFrames = 512, kRate = 48000;
+constexpr int kRate = 48000;
 
 void LoadNeonAvenue(Velmora& velmora) {
   const std::filesystem::path presets = velmora.Presets().GetPresetsRootPath();
@@ -35,33 +35,25 @@ class SongSitting : public testing::Test {
  protected:
   SongSitting() {
     open.velmora.SetSampleRate(kRate);
-    open.velmora.SetBlockSize(kFrames);
+    open.velmora.SetBlockSize(512);
     open.velmora.OnReset();
     LoadNeonAvenue(open.velmora);
     open.velmora.ClearHistory();
-    open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     Play(0.1);
   }
 
   // Sound and picture go on together.
   void Play(double seconds) {
-    std::vector<double> samples(4 * kFrames);
-    double* in[] = {&samples[0], &samples[kFrames]};
-    double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
-    for (int i = 0; i < seconds * kRate / kFrames; ++i) {
-      open.velmora.AppProcess(in, out, kFrames);
-      for (int s = 0; s < kFrames; ++s) {
-        steepest = std::max(steepest, std::fabs(out[0][s] - before));
-        before = out[0][s];
-      }
-      open.velmora.IdleTick();
-      open.Window().Advance(double{kFrames} / kRate);
-    }
+    for (const double sample : open.Live(seconds).left)
+      steepest = std::max(steepest, std::fabs(sample - std::exchange(before, sample)));
   }
   void PlayTo(double beat) {
     for (int i = 0; i < 3000 && std::fabs(Tools().transport.Position() - beat) > 0.1; ++i) Play(0.01);
   }
-  MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
+  MidiSeqOverlay& Editor() {
+    return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
+  }
   SongTools& Tools() { return Editor().Tools(); }
   Project Song() { return open.velmora.Song().GetMidiSequencerProject(); }
   float X(double beat) { return Tools().model.view.time.XOf(beat); }
@@ -212,10 +204,10 @@ TEST_F(SongSitting, TheHeaderLeadsToABlockThatHasTheKeysUntilUnfocus) {
   Play(0.3);
   EXPECT_TRUE(Editor().IsHidden());
   EXPECT_EQ(open.velmora.mModes.FocusedBlocks(), 1 << 4);
-  open.Window().Click(*open.Graphics().GetControlWithTag(9959));
+  open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kUnfocus));
   Play(0.1);
   EXPECT_EQ(open.velmora.mModes.FocusedBlocks(), 0xFF);
-  EXPECT_TRUE(open.Graphics().GetControlWithTag(9959)->IsHidden());
+  EXPECT_TRUE(open.Graphics().GetControlWithTag(Tag::kUnfocus)->IsHidden());
 }
 
 }  // namespace

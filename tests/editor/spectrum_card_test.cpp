@@ -21,7 +21,7 @@ class SpectrumCard : public testing::Test {
   }
   IGraphics& G() { return mOpen.Graphics(); }
   void Toggle() {  // "SPECTRAL"
-    mOpen.Window().Click(*G().GetControlWithTag(26));
+    mOpen.Window().Click(*G().GetControlWithTag(Tag::kSpectral));
     mOpen.Window().Advance(0.05);
   }
   void SetOpacity(float opacity) {

@@ -15,20 +15,20 @@ IControl& Control(OpenVelmora& open, int tag) {
   return *open.Graphics().GetControlWithTag(tag);
 }
 float CanvasHeight(OpenVelmora& open) {
-  return Control(open, 4).GetRECT().H();
+  return Control(open, blocks::BlockTag::kCanvas).GetRECT().H();
 }
 
 TEST(Strips, WhatTheKeysHaveNoRoomForStandsInAStripThatTakesRoomFromTheCanvas) {
   OpenVelmora open({1200, 900, 1, "resources"});
   const float before = CanvasHeight(open);
-  open.Window().Click(Control(open, 9972));
+  open.Window().Click(Control(open, Tag::kMoreLinks));
   open.Window().Advance(0.1);
   EXPECT_EQ(CanvasHeight(open), before - 38);
   int shown = 0;
   for (int tag = 3950; tag < 3958; ++tag) shown += !Control(open, tag).IsHidden();
   EXPECT_EQ(shown, 4);
-  EXPECT_FALSE(Control(open, 9965).IsHidden());
-  const IRECT strip = Control(open, 9971).GetRECT();
+  EXPECT_FALSE(Control(open, Tag::kOpenLinks).IsHidden());
+  const IRECT strip = Control(open, Tag::kPillStrip).GetRECT();
   open.Window().Click(strip.R - 14, strip.T + 12);
   EXPECT_EQ(CanvasHeight(open), before);
 }
@@ -38,27 +38,27 @@ TEST(Strips, ANarrowWindowHasItsMacrosInTwoRows) {
     velmora.ChangeSettings([](Settings& settings) { settings.hideTopPanel = 1; });
   });
   const float before = CanvasHeight(open);
-  open.Window().Click(Control(open, 29));
+  open.Window().Click(Control(open, Tag::kMacrosCard));
   open.Window().Advance(0.1);
   EXPECT_EQ(CanvasHeight(open), before - 138);
-  EXPECT_EQ(Control(open, 3600).GetRECT().T, Control(open, 3603).GetRECT().T);
-  EXPECT_LT(Control(open, 3603).GetRECT().T, Control(open, 3604).GetRECT().T);
-  const IRECT knob = Control(open, 3601).GetRECT();
+  EXPECT_EQ(Control(open, controls::HeaderTag::kCardMacro).GetRECT().T,
+            Control(open, controls::HeaderTag::kCardMacro + 3).GetRECT().T);
+  EXPECT_LT(Control(open, controls::HeaderTag::kCardMacro + 3).GetRECT().T,
+            Control(open, controls::HeaderTag::kCardMacro + 4).GetRECT().T);
+  const IRECT knob = Control(open, controls::HeaderTag::kCardMacro + 1).GetRECT();
   open.Window().Press(knob.MidX(), knob.MidY());
   open.Window().MoveTo(knob.MidX(), knob.MidY() - 40);
   open.Window().Release();
   EXPECT_NE(open.Value(GlobalParam::kMacro + 1), 0);
-  open.Window().Click(Control(open, 29));
+  open.Window().Click(Control(open, Tag::kMacrosCard));
   EXPECT_EQ(CanvasHeight(open), before);
 }
 
 // Where the wheels stand is the same in the sound and on the screen, whoever moves them.
 TEST(Strips, TheWheelsFollowWhatIsHeard) {
   OpenVelmora open;
-  std::vector<double> left(512), right(512);
-  double* out[] = {left.data(), right.data()};
   const auto play = [&] {
-    open.velmora.AppProcess(nullptr, out, 512);
+    open.Play(0.01);
     open.Window().Advance(0.1);
   };
   const auto turn = [&](const iplug::IMidiMsg& msg) {
@@ -66,8 +66,8 @@ TEST(Strips, TheWheelsFollowWhatIsHeard) {
     play();
   };
   const auto expect = [&](double bend, double mod, const char* what) {
-    EXPECT_NEAR(Control(open, 9995).GetValue(), (1 + bend) / 2, 0.01) << what;
-    EXPECT_NEAR(Control(open, 9994).GetValue(), mod, 0.01) << what;
+    EXPECT_NEAR(Control(open, Tag::kPitchWheel).GetValue(), (1 + bend) / 2, 0.01) << what;
+    EXPECT_NEAR(Control(open, Tag::kModWheel).GetValue(), mod, 0.01) << what;
     EXPECT_NEAR(open.velmora.Block(0).mPitchBendValue, bend, 0.01) << what;
     EXPECT_NEAR(open.velmora.Block(0).mModWheelValue, mod, 0.01) << what;
   };
@@ -86,18 +86,18 @@ TEST(Strips, TheWheelsFollowWhatIsHeard) {
 
 TEST(Strips, TheWheelsTextsOpenTheirCard) {
   OpenVelmora open;
-  open.Window().Click(Control(open, 9984));
+  open.Window().Click(Control(open, Tag::kPitchRangeText));
   open.Window().Advance(0.1);
-  const IRECT knob = Control(open, 9977).GetRECT();
-  EXPECT_FALSE(Control(open, 9977).IsHidden());
+  const IRECT knob = Control(open, Tag::kPitchRange).GetRECT();
+  EXPECT_FALSE(Control(open, Tag::kPitchRange).IsHidden());
   open.Window().Press(knob.MidX(), knob.MidY());
   open.Window().MoveTo(knob.MidX(), knob.MidY() - 40);
   open.Window().Release();
   EXPECT_GT(open.Value(GlobalParam::kPitchBendRange), 2);
   open.Window().Click(knob.MidX(), knob.B + 50);
-  EXPECT_FALSE(Control(open, 9978).IsHidden()) << "a press on its ground does nothing";
+  EXPECT_FALSE(Control(open, Tag::kWheelsCard).IsHidden()) << "a press on its ground does nothing";
   open.Window().Click(100, 600);
-  EXPECT_TRUE(Control(open, 9978).IsHidden());
+  EXPECT_TRUE(Control(open, Tag::kWheelsCard).IsHidden());
 }
 
 class KeySplit : public ::testing::Test {
@@ -114,7 +114,7 @@ class KeySplit : public ::testing::Test {
   }
   int Low(int block) { return static_cast<int>(open.Value(BlockParamIndex(block, BlockParam::kSplitLow))); }
   int High(int block) { return static_cast<int>(open.Value(BlockParamIndex(block, BlockParam::kSplitHigh))); }
-  const IVKeyboardControl& Keys() { return dynamic_cast<IVKeyboardControl&>(Control(open, 1)); }
+  const IVKeyboardControl& Keys() { return dynamic_cast<IVKeyboardControl&>(Control(open, Tag::kKeyboard)); }
   void Pull(int from, int to) {
     const float y = Keys().GetRECT().T + 6;
     open.Window().Press(Keys().GetKeyRECT(from).MidX(), y);
@@ -151,14 +151,11 @@ TEST_F(KeySplit, ThePointerIsItselfAgainAfterAPull) {
 
 TEST_F(KeySplit, UnderEightLanesEveryKeyCanStillBePressed) {
   for (int block = 0; block < 8; ++block) Split(block, 0, 127);
-  std::vector<double> silence(4 * 64);
-  double* in[] = {&silence[0], &silence[64]};
-  double* out[] = {&silence[128], &silence[192]};
   std::vector<int> dead;
   for (int key = 0; key < 128; ++key) {
     const IRECT box = Keys().GetKeyRECT(key);
     open.Window().Press(box.MidX(), box.B - 3);
-    open.velmora.AppProcess(in, out, 64);
+    open.Play(0.01);
     if (!open.velmora.IsKeyVisuallyPressed(key)) dead.push_back(key);
     open.Window().Release();
   }

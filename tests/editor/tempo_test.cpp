@@ -64,10 +64,14 @@ TEST_F(TempoTest, TypedVoicesAndTuningStayInTheirRange) {
     int tag, param;
     const char* text;
     double value;
-  } kCases[] = {{9988, GlobalParam::kPolyphony, "200", 128}, {9988, GlobalParam::kPolyphony, "many", 128},
-                {9988, GlobalParam::kPolyphony, "0", 1},     {9989, GlobalParam::kTune, "432", 432},
-                {9989, GlobalParam::kTune, "high", 432},     {9989, GlobalParam::kTune, "100", 240},
-                {9968, GlobalParam::kMasterSwing, "25", 25}, {9968, GlobalParam::kMasterSwing, "", 25}};
+  } kCases[] = {{Tag::kPolyphony, GlobalParam::kPolyphony, "200", 128},
+                {Tag::kPolyphony, GlobalParam::kPolyphony, "many", 128},
+                {Tag::kPolyphony, GlobalParam::kPolyphony, "0", 1},
+                {Tag::kTune, GlobalParam::kTune, "432", 432},
+                {Tag::kTune, GlobalParam::kTune, "high", 432},
+                {Tag::kTune, GlobalParam::kTune, "100", 240},
+                {Tag::kSwing, GlobalParam::kMasterSwing, "25", 25},
+                {Tag::kSwing, GlobalParam::kMasterSwing, "", 25}};
   for (const auto& [tag, param, text, value] : kCases) {
     open.Window().Click(*open.Graphics().GetControlWithTag(tag));
     open.Window().Key('A', {.C = true});

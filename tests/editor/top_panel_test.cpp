@@ -17,7 +17,6 @@ using namespace iplug::igraphics;
 namespace fs = std::filesystem;
 
 struct TopPanelTest : ::testing::Test {
-  enum Tag { kHideKeys = 18, kMode = 20, kAlt = 31, kDisplay = 32, kSave, kSaveAs, kRename, kLoad, kDelete };
   IControl& Control(int tag) { return *open.Graphics().GetControlWithTag(tag); }
   void Press(int tag, IMouseMod mod = {.L = true}) {
     open.Window().Advance(1);
@@ -49,7 +48,7 @@ TEST_F(TopPanelTest, WhateverFailsIsToldAndLosesNothing) {
   open.velmora.mPresetModified = true;
   {
     const FullDisk disk(1000);
-    Press(kSave);
+    Press(Tag::kSave);
     EXPECT_TRUE(Answer("Yes"));
     EXPECT_TRUE(IsTold()) << "save";
   }
@@ -60,13 +59,13 @@ TEST_F(TopPanelTest, WhateverFailsIsToldAndLosesNothing) {
 
   ASSERT_TRUE(WriteFile(folder / "Broken.fxp", "nothing"));
   Presets().ScanPresets();
-  Press(kDisplay);
+  Press(Tag::kPreset);
   open.Rest("User Presets");
   open.Choose("Broken");
   EXPECT_TRUE(Answer("Yes"));
   EXPECT_TRUE(IsTold()) << "load";
 
-  Press(kLoad);
+  Press(Tag::kLoad);
   open.Choose("Import File (.fxp)");
   EXPECT_TRUE(Answer((folder / "Broken.fxp").c_str()));
   EXPECT_TRUE(Answer("Yes"));
@@ -74,10 +73,10 @@ TEST_F(TopPanelTest, WhateverFailsIsToldAndLosesNothing) {
   EXPECT_EQ(open.Value(BlockParam::kCutoff), 500);
 
   fs::remove(folder / "Mine.fxp");
-  Press(kRename);
+  Press(Tag::kRename);
   Type("Yours");
   EXPECT_TRUE(IsTold()) << "rename";
-  Press(kDelete);
+  Press(Tag::kDelete);
   EXPECT_TRUE(Answer("OK"));
   EXPECT_TRUE(IsTold()) << "delete";
   EXPECT_EQ(open.Value(BlockParam::kCutoff), 500);
@@ -93,7 +92,7 @@ TEST_F(TopPanelTest, NoFileReplacesTheSoundThatAQuestionIsAbout) {
   }
   open.Graphics().OnDrop({bass.string()}, 800, 600);
   EXPECT_EQ(open.Value(BlockParam::kCutoff), 500);
-  Press(kSave);
+  Press(Tag::kSave);
   open.Graphics().OnDrop({lead.string()}, 800, 600);
   EXPECT_TRUE(Answer("Yes"));
   Presets().LoadInitPreset();
@@ -104,7 +103,7 @@ TEST_F(TopPanelTest, NoFileReplacesTheSoundThatAQuestionIsAbout) {
 TEST_F(TopPanelTest, AHalfTypedNameNamesNothing) {
   const fs::path folder = Presets().GetUserPresetsPath();
   ASSERT_TRUE(Presets().SavePreset("Bass"));
-  for (const int tag : {kRename, kSaveAs}) {
+  for (const int tag : {Tag::kRename, Tag::kSaveAs}) {
     Press(tag);
     open.Window().Key('A', {.C = true});
     open.Window().Type("Ba");
@@ -116,7 +115,7 @@ TEST_F(TopPanelTest, AHalfTypedNameNamesNothing) {
     EXPECT_FALSE(fs::exists(folder / "Ba.fxp"));
     ASSERT_TRUE(open.velmora.OpenWindow(nullptr));
   }
-  Press(kRename);
+  Press(Tag::kRename);
   open.velmora.Tell("Autosave", "The disk is full.");
   open.velmora.IdleTick();
   Type("Sub");
@@ -127,17 +126,17 @@ TEST_F(TopPanelTest, AHalfTypedNameNamesNothing) {
 
 TEST_F(TopPanelTest, StepsThroughItsThreeSizesAndRemembersThem) {
   const float full = Control(PluginScrollControl::kTag).GetRECT().T;
-  Press(kMode);
+  Press(Tag::kMode);
   const float compact = Control(PluginScrollControl::kTag).GetRECT().T;
   EXPECT_LT(compact, full);
-  EXPECT_FALSE(Control(kDisplay).IsHidden());
-  Press(kMode);
+  EXPECT_FALSE(Control(Tag::kPreset).IsHidden());
+  Press(Tag::kMode);
   EXPECT_LT(Control(PluginScrollControl::kTag).GetRECT().T, compact);
-  EXPECT_TRUE(Control(kDisplay).IsHidden());
+  EXPECT_TRUE(Control(Tag::kPreset).IsHidden());
   EXPECT_EQ(open.velmora.mSettings.hideTopPanel, 2);
-  Press(kMode);
+  Press(Tag::kMode);
   EXPECT_EQ(Control(PluginScrollControl::kTag).GetRECT().T, full);
-  Press(kMode, {.R = true});
+  Press(Tag::kMode, {.R = true});
   EXPECT_EQ(open.velmora.mSettings.hideTopPanel, 2) << "the right button goes the other way";
 }
 
@@ -159,7 +158,7 @@ TEST_F(TopPanelTest, HasRoomForAllItShows) {
         for (const IRECT& other : boxes) EXPECT_TRUE(box.Inset(0.1f).Intersection(other).Empty()) << tag;
         boxes.push_back(box);
       }
-      EXPECT_EQ(Control(kDisplay).IsHidden(), panel == 2) << width;
+      EXPECT_EQ(Control(Tag::kPreset).IsHidden(), panel == 2) << width;
       EXPECT_GE(boxes.size(), 11u);
     }
   }
@@ -181,7 +180,7 @@ TEST_F(TopPanelTest, TheNamesOfMacrosCanBeTakenBackAndAreKeptWithTheSound) {
 }
 
 TEST_F(TopPanelTest, WithAltLatchedAKnobTurnsThatOfAllBlocks) {
-  Press(kAlt);
+  Press(Tag::kAlt);
   const int last = BlockParamIndex(7, BlockParam::kAttack);
   const double before = open.Value(last);
   for (int i = 0; i < open.Graphics().NControls(); ++i) {

@@ -281,14 +281,10 @@ TEST_F(WavesTest, TheFilterCurveTellsWhatIsHeard) {
     const int idx = BlockParamIndex(0, param);
     open.velmora.SendParameterValueFromUI(idx, open.velmora.GetParam(idx)->ToNormalized(value));
   };
-  std::vector<double> silence(512), left(512), right(512);
-  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
   const auto loudness = [&] {
     double power = 0;
-    for (int i = 0; i < 90; ++i) {
-      open.velmora.AppProcess(in, out, 512);
-      for (const double x : left) power += i < 50 ? 0 : x * x;
-    }
+    open.Play(0.58);
+    for (const double x : open.Play(0.46).left) power += x * x;
     return std::sqrt(power);
   };
   set(P::kSustain, 100);
@@ -324,15 +320,13 @@ TEST_F(WavesTest, ASampleIsDrawnAnewOnlyWhileItsPlayLineMoves) {
   };
   framesIn(0.5);
   EXPECT_EQ(framesIn(0.5), 0);
-  std::vector<double> silence(512), left(512), right(512);
-  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
   const auto still = Display();
   open.Graphics().OnKeyDown({'A'});
-  for (int i = 0; i < 40; ++i) open.velmora.AppProcess(in, out, 512);
+  open.Play(0.46);
   EXPECT_EQ(open.velmora.Block(0).GetSamplePlaces().size(), 1u);
   EXPECT_NE(Display(), still);
   open.Graphics().OnFocusLost();
-  for (int i = 0; i < 200; ++i) open.velmora.AppProcess(in, out, 512);
+  open.Play(2.32);
   EXPECT_EQ(Display(), still);
 }
 

@@ -17,16 +17,16 @@ TEST(WindowQueries, TellWhatIsOpenWhileThereIsAWindow) {
     EXPECT_FALSE(
         Velmora_GetFXOverlayRects(&left, nullptr, &right, nullptr, nullptr, nullptr, nullptr, nullptr));
     EXPECT_EQ(left, -1);
-    press(28);
+    press(Tag::kEffects);
     EXPECT_TRUE(Velmora_GetFXOverlayActive());
     EXPECT_TRUE(
         Velmora_GetFXOverlayRects(&left, nullptr, &right, nullptr, nullptr, nullptr, nullptr, nullptr));
     EXPECT_EQ(right - left, 1740);
-    press(28);
-    press(9960);
+    press(Tag::kEffects);
+    press(Tag::kSong);
     EXPECT_TRUE(Velmora_GetRoutingMatrixOverlayActive());
     EXPECT_EQ(Velmora_GetRoutingMatrixOverlayTag(), 9961);
-    press(21);
+    press(Tag::kSettings);
     EXPECT_TRUE(Velmora_GetModalOverlayActive());
   }
   EXPECT_FALSE(Velmora_GetModalOverlayActive());

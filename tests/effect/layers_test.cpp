@@ -93,7 +93,7 @@ TEST_F(LayersTest, AWheelTurnsThePedalThatItIsLinkedTo) {
   plugin.OnIdle();
   plugin.GetParam(kDelayTime)->Set(600);
   plugin.OnParamChange(kDelayTime);
-  EXPECT_TRUE(plugin.SetLink(LinkSource::Performance(1), kDelayMix, 1));
+  EXPECT_TRUE(plugin.SetLink(LinkSource::Performance(LinkSource::kModWheel), kDelayMix, 1));
   const auto echo = [&] {
     Play(200);
     plugin.ProcessMidiMsg(IMidiMsg::NoteOn(69, 100));

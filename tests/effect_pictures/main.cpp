@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <functional>
 
+#include "controls/header_tags.h"
 #include "tests/open_effect/open_effect.h"
 
 using namespace iplug::igraphics;
@@ -34,7 +35,9 @@ const Scene kScenes[] = {
     {"small-window", {900, 700, 1, "resources"}},
     {"macros",
      {900, 700, 1, "resources"},
-     [](OpenEffect& effect) { effect.Window().Click(*effect.Graphics().GetControlWithTag(29)); }},
+     [](OpenEffect& effect) {
+       effect.Window().Click(*effect.Graphics().GetControlWithTag(controls::HeaderTag::kMacrosCard));
+     }},
     {"carried", {1740, 1040, 1, "resources"}, Carry},
     {"hint", {1740, 1040, 1, "resources"}, [](OpenEffect& effect) { effect.Window().MoveTo(1057, 560); }},
     {"about", {1740, 1040, 1, "resources"}, [](OpenEffect& effect) { effect.Window().Click(1590, 60); }},
@@ -44,7 +47,7 @@ const Scene kScenes[] = {
        effect.plugin.SetLink(LinkSource::Macro(0), 2248, 0.4);
        effect.plugin.SetLink(LinkSource::Macro(0), 2256, -0.3);
        effect.plugin.GetParam(GlobalParam::kMacro)->Set(0.7);
-       const auto handle = effect.Graphics().GetControlWithTag(3000)->GetRECT();
+       const auto handle = effect.Graphics().GetControlWithTag(controls::HeaderTag::kMacroLink)->GetRECT();
        effect.Window().Press(handle.MidX(), handle.MidY());
        effect.Window().MoveTo(700, 300);
        effect.Window().MoveTo(1057, 560);

@@ -1,6 +1,7 @@
 #include "blocks/canvas/scroll_control.h"
 #include "controls/control.h"
 #include "controls/knob.h"
+#include "editor/services/tags.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/synth/arpeggiator/arp_settings.h"
@@ -18,7 +19,7 @@ void PullLink(Velmora& velmora, HeadlessWindow& window) {
     velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(0, param), 0.5);
   velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(6, P::kCutoff), 0.5);
   velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(1, P::Lfo(2, P::kLfoGain)), 0.5);
-  const IControl& handle = *velmora.Graphics()->GetControlWithTag(3000);
+  const IControl& handle = *velmora.Graphics()->GetControlWithTag(editor::Tag::kMacroLink);
   const IRECT cutoff = ShownControl(*velmora.Graphics(), BlockParamIndex(0, P::kCutoff)).GetRECT();
   window.Press(handle.GetRECT().MidX(), handle.GetRECT().MidY());
   window.MoveTo(cutoff.MidX() + 10, cutoff.T + 60);
@@ -32,10 +33,11 @@ void ShowLinks(Velmora& velmora, HeadlessWindow& window) {
   int left = 25;
   for (int block = 0; block < kNumBlocks; ++block) {
     for (const int param : params) {
-      if (left-- > 0) velmora.SetLink(LinkSource::Performance(1), BlockParamIndex(block, param), 0.5);
+      if (left-- > 0)
+        velmora.SetLink(LinkSource::Performance(LinkSource::kModWheel), BlockParamIndex(block, param), 0.5);
     }
   }
-  const IRECT pill = velmora.Graphics()->GetControlWithTag(9996)->GetRECT();
+  const IRECT pill = velmora.Graphics()->GetControlWithTag(editor::Tag::kModWheelLink)->GetRECT();
   window.MoveTo(pill.MidX(), pill.MidY());
 }
 
@@ -78,9 +80,9 @@ void LinkPedals(Velmora& velmora, HeadlessWindow& window) {
     velmora.SetLink(LinkSource::Macro(i), 2215 + i / 3, 0.4);
     velmora.SetLink(LinkSource::Lfo(i, 0), 2250 + i, 0.4);
   }
-  window.Click(*velmora.Graphics()->GetControlWithTag(28));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kEffects));
   window.Advance(1);
-  const IRECT handle = velmora.Graphics()->GetControlWithTag(3000)->GetRECT();
+  const IRECT handle = velmora.Graphics()->GetControlWithTag(editor::Tag::kMacroLink)->GetRECT();
   window.MoveTo(handle.MidX(), handle.MidY());
 }
 
@@ -90,7 +92,7 @@ void LinkOthers(Velmora& velmora, HeadlessWindow& window) {
   for (const int param : {P::kAMGain, P::kBlend, P::kStepTrigger, P::kPhase}) {
     velmora.SetLink(LinkSource::Macro(2), BlockParamIndex(0, param), 0.6);
     velmora.SetLink(LinkSource::Lfo(0, 1), BlockParamIndex(0, param), -0.4);
-    velmora.SetLink(LinkSource::Performance(1), BlockParamIndex(1, param), -0.4);
+    velmora.SetLink(LinkSource::Performance(LinkSource::kModWheel), BlockParamIndex(1, param), -0.4);
   }
 }
 void LinkFader(Velmora& velmora, HeadlessWindow& window) {
@@ -170,7 +172,7 @@ void LinkLoop(Velmora& velmora, HeadlessWindow&) {
     velmora.SetLink(LinkSource::Macro(i), BlockParamIndex(0, marks[i]), 0.15);
     Set(velmora, GlobalParam::kMacro + i, 0.6);
   }
-  velmora.SetLink(LinkSource::Performance(2), BlockParamIndex(0, marks[1]), -0.2);
+  velmora.SetLink(LinkSource::Performance(LinkSource::kVelocity), BlockParamIndex(0, marks[1]), -0.2);
   velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
   Sound(velmora, 0.4);
 }
@@ -194,7 +196,7 @@ void LinkSteps(Velmora& velmora, HeadlessWindow& window) {
   const int trigger = BlockParamIndex(0, P::kStepTrigger);
   velmora.SetLink(LinkSource::Lfo(0, 0), trigger, 0.8);
   velmora.SetLink(LinkSource::Macro(2), trigger, 0.4);
-  velmora.SetLink(LinkSource::Performance(1), trigger, -0.3);
+  velmora.SetLink(LinkSource::Performance(LinkSource::kModWheel), trigger, -0.3);
   Set(velmora, GlobalParam::kMacro + 2, 0.7);
   window.Wheel(300, 500, -1000);
   velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
@@ -210,7 +212,7 @@ void PickSteps(Velmora& velmora, HeadlessWindow& window) {
 
 // The list of all links, full or empty.
 void OpenMatrix(Velmora& velmora, HeadlessWindow& window) {
-  window.Click(*velmora.Graphics()->GetControlWithTag(9966));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kLinkMatrix));
 }
 void ShowMatrix(Velmora& velmora, HeadlessWindow& window) {
   ShowDepths(velmora, window);

@@ -8,6 +8,7 @@
 #include "editor/films/video_sample_overlay.h"
 #include "editor/pictures/image_sample_overlay.h"
 #include "editor/samples/sample_slicer_overlay.h"
+#include "editor/services/tags.h"
 #include "editor/spectrum/spectral_display_overlay.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/state/sample_desk.h"
@@ -188,7 +189,7 @@ void VideoSynth(Velmora& velmora, HeadlessWindow& window) {
     Set(velmora, BlockParamIndex(b, P::kWaveform), b % 2 ? 10 : b);
     if (b % 2) velmora.Samples().LoadSampleFile(b, Film("Film " + std::to_string(b), b / 2));
   }
-  window.Click(*velmora.Graphics()->GetControlWithTag(9957));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kVideoSynth));
   window.Advance(0.1);
   auto& panel = FindControl<editor::VideoSampleOverlay>(*velmora.Graphics());
   panel.SetExpanded(true);
@@ -216,7 +217,7 @@ void Hear(Velmora& velmora, HeadlessWindow& window) {
   }
 }
 void Spectrum(Velmora& velmora, HeadlessWindow& window) {
-  window.Click(*velmora.Graphics()->GetControlWithTag(26));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kSpectral));
   window.Advance(0.05);
   Hear(velmora, window);
   const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).PlotRect();
@@ -225,13 +226,13 @@ void Spectrum(Velmora& velmora, HeadlessWindow& window) {
 // Wide and see-through.
 void WideSpectrum(Velmora& velmora, HeadlessWindow& window) {
   velmora.ChangeSettings([](Settings& settings) { settings.spectralOpacity = 0.5f; });
-  window.Click(*velmora.Graphics()->GetControlWithTag(26));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kSpectral));
   const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
   window.Click(box.R - 89, box.T + 20);
   Hear(velmora, window);
 }
 void SpectrumSettings(Velmora& velmora, HeadlessWindow& window) {
-  window.Click(*velmora.Graphics()->GetControlWithTag(26));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kSpectral));
   const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
   window.Click(box.R - 55, box.T + 20);
   Hear(velmora, window);

@@ -1,4 +1,6 @@
 #include "scenes.h"
+#include "blocks/layout/tags.h"
+#include "editor/services/tags.h"
 #include "instrument/core/state/sample_desk.h"
 
 #include <cmath>
@@ -68,7 +70,7 @@ void Set(Velmora& velmora, int param, double value) {
 }
 
 void OpenStrips(Velmora& velmora, HeadlessWindow& window) {
-  for (const int tag : {29, 9972}) {
+  for (const int tag : {editor::Tag::kMacrosCard, editor::Tag::kMoreLinks}) {
     const IControl& button = *velmora.Graphics()->GetControlWithTag(tag);
     if (!button.IsHidden()) window.Click(button);
   }
@@ -96,7 +98,8 @@ void Play(Velmora& velmora, HeadlessWindow& window) {
   for (int m = 0; m < 8; ++m) Set(velmora, GlobalParam::kMacro + m, 0.2 * m - 0.6);
   PlayLoop(velmora, 1, 0.3, 0.7);
   Set(velmora, BlockParamIndex(1, P::kSampleFadeIn), 0.2);
-  if (IControl* page = velmora.Graphics()->GetControlWithTag(3302)) window.Click(*page);
+  if (IControl* page = velmora.Graphics()->GetControlWithTag(blocks::BlockTag::kEffects + 2))
+    window.Click(*page);
   for (const int note : {48, 55, 60, 64}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
   Sound(velmora, 0.5);
 }
@@ -109,7 +112,8 @@ void Route(Velmora& velmora, HeadlessWindow& window) {
   Set(velmora, BlockParamIndex(1, P::kSendTo), 1);
   Set(velmora, BlockParamIndex(0, P::kAlwaysGlide), 1);
   Set(velmora, BlockParamIndex(0, P::kSolo), 1);
-  for (const int tag : {1921, 1900}) window.Click(*velmora.Graphics()->GetControlWithTag(tag));
+  for (const int tag : {blocks::BlockTag::kRecordKnobs + 1, int{blocks::BlockTag::kCopyBlock}})
+    window.Click(*velmora.Graphics()->GetControlWithTag(tag));
   velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(48, 60));
   Sound(velmora, 0.5);
 }
@@ -145,8 +149,9 @@ void BlendMenu(Velmora& velmora, HeadlessWindow& window) {
 editor::RoutingMatrixOverlay& OpenRouting(Velmora& velmora, HeadlessWindow& window) {
   Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 4}, {5, 4}});
   Set(velmora, BlockParamIndex(1, BlockParam::kBlend), 4);
-  auto& card = *static_cast<editor::RoutingMatrixOverlay*>(velmora.Graphics()->GetControlWithTag(9963));
-  window.Click(*velmora.Graphics()->GetControlWithTag(4000));
+  auto& card = *static_cast<editor::RoutingMatrixOverlay*>(
+      velmora.Graphics()->GetControlWithTag(editor::Tag::kRoutingCard));
+  window.Click(*velmora.Graphics()->GetControlWithTag(blocks::BlockTag::kSendMenu));
   window.Advance(0.1);
   for (const auto& cell : velmora.Graphics()->GetPopupMenuControl()->Panels()[0].cells) {
     if (cell.item == 10) window.Click(cell.rect.MidX(), cell.rect.MidY());
@@ -268,9 +273,10 @@ void Arrange(Velmora& velmora, HeadlessWindow& window) {
   song.loopEnd = 16;
   velmora.Song().UpdateMidiSequencerProject(song, 0);
   velmora.Song().GetAudioTrackSampleBuffer(sample);
-  window.Click(*velmora.Graphics()->GetControlWithTag(9960));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kSong));
   window.Advance(0.1);
-  auto& editor = *static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961));
+  auto& editor =
+      *static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(editor::Tag::kSongCard));
   editor::SongTools& tools = editor.Tools();
   const editor::RowPlace& row = *tools.places.Find(2);
   velmora.Song().SetMidiSequencerTransport(true, 9.5);
@@ -284,7 +290,8 @@ void EditNotes(Velmora& velmora, HeadlessWindow& window) {
   Arrange(velmora, window);
   window.Advance(1);
   editor::SongTools& tools =
-      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(editor::Tag::kSongCard))
+          ->Tools();
   const editor::RowPlace& row = *tools.places.Find(1);
   const float x = tools.model.view.time.XOf(9), y = (row.top + row.bottom) / 2;
   window.Click(x, y);
@@ -302,10 +309,11 @@ void EditNotes(Velmora& velmora, HeadlessWindow& window) {
 // A melody is being recorded over a loop.
 void RecordSong(Velmora& velmora, HeadlessWindow& window) {
   velmora.Song().mSequencer.mPreCount = false;
-  window.Click(*velmora.Graphics()->GetControlWithTag(9960));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kSong));
   window.Advance(0.1);
   editor::SongTools& tools =
-      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(editor::Tag::kSongCard))
+          ->Tools();
   const IRECT& record = tools.places.Of(editor::SongButton::kRecord);
   window.Click(record.MidX(), record.MidY());
   for (const int note : {60, 64, 67, 72, 71, 67, 64, 62}) {
@@ -333,7 +341,8 @@ void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   velmora.Song().UpdateMidiSequencerProject(song, velmora.Song().mSequencer.mEditGeneration);
   window.Advance(1);
   editor::SongTools& tools =
-      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(editor::Tag::kSongCard))
+          ->Tools();
   const auto click = [&](const IRECT& box) {
     window.Click(box.MidX(), box.MidY());
     window.Advance(1);
@@ -347,7 +356,8 @@ void EditLanes(Velmora& velmora, HeadlessWindow& window) {
 void BendLane(Velmora& velmora, HeadlessWindow& window) {
   EditLanes(velmora, window);
   editor::SongTools& tools =
-      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(editor::Tag::kSongCard))
+          ->Tools();
   const editor::LanePlaces lane(tools.places, *tools.places.Find(0), 0);
   const IRECT handle = lane.Handle(tools.model.view.time, tools.model.Song().tracks[0].envelopes[0], 2);
   window.Press(handle.MidX(), handle.MidY());
@@ -367,10 +377,11 @@ void ShortClip(Velmora& velmora, HeadlessWindow& window, float beat) {
       clip.notes.push_back({0, 0.5f, 60 + i});
     }
   velmora.Song().UpdateMidiSequencerProject(song, 0);
-  window.Click(*velmora.Graphics()->GetControlWithTag(9960));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kSong));
   window.Advance(0.1);
   editor::SongTools& tools =
-      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(editor::Tag::kSongCard))
+          ->Tools();
   const editor::RowPlace& row = *tools.places.Find(2);
   window.Click(tools.model.view.time.XOf(beat), (row.top + row.bottom) / 2);
   window.Advance(0.1);
@@ -386,7 +397,8 @@ void LowestClip(Velmora& velmora, HeadlessWindow& window) {
   ShortClip(velmora, window, 0.2f);
   window.Advance(1);
   editor::SongTools& tools =
-      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(editor::Tag::kSongCard))
+          ->Tools();
   const IRECT& rows = tools.places.rows;
   const editor::RowPlace* row = tools.places.RowAt(rows.B - 10);
   if (!row || row->row >= 8) row = tools.places.Find(7);
@@ -399,7 +411,8 @@ void ChooseTracks(Velmora& velmora, HeadlessWindow& window) {
   Arrange(velmora, window);
   window.Advance(1);
   editor::SongTools& tools =
-      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(editor::Tag::kSongCard))
+          ->Tools();
   const auto middle = [&](int row) { return tools.places.Header(*tools.places.Find(row)).MidY(); };
   const float x = tools.places.content.L + 30;
   window.Press(x, middle(0));
@@ -414,7 +427,8 @@ void ChooseTracks(Velmora& velmora, HeadlessWindow& window) {
 void WaitInNotes(Velmora& velmora, HeadlessWindow& window) {
   EditNotes(velmora, window);
   editor::SongTools& tools =
-      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(editor::Tag::kSongCard))
+          ->Tools();
   tools.transport.MoveTo(11);
   const IRECT& step = tools.places.Of(editor::SongButton::kStep);
   window.Click(step.MidX(), step.MidY());
@@ -426,7 +440,7 @@ void Draw(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
   Set(velmora, BlockParamIndex(0, P::kWaveform), 7);
   window.Advance(0.1);
-  window.Click(*velmora.Graphics()->GetControlWithTag(4400));
+  window.Click(*velmora.Graphics()->GetControlWithTag(blocks::BlockTag::kEditWave));
   window.Advance(0.1);
   const float middle = static_cast<float>(velmora.Graphics()->Height()) / 2;
   for (const auto& [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
@@ -449,7 +463,7 @@ void Board(Velmora& velmora, HeadlessWindow& window) {
   }
   Set(velmora, FXParamNumber(9, 10), 1);
   velmora.SetPedalSum(9, false);
-  window.Click(*velmora.Graphics()->GetControlWithTag(28));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kEffects));
   window.Advance(1);
 }
 
@@ -504,7 +518,7 @@ void Presets(Velmora& velmora, HeadlessWindow& window) {
         "Press Play", "Rain on a Tin Roof", "Slow Lantern", "Tide"})
     velmora.Presets().SavePreset(name);
   window.Advance(0.1);
-  IControl* display = velmora.Graphics()->GetControlWithTag(32);
+  IControl* display = velmora.Graphics()->GetControlWithTag(editor::Tag::kPreset);
   if (display && !display->IsHidden()) window.Click(*display);
 }
 
@@ -523,22 +537,22 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
   }
   velmora.SetScale(0, 1);
   velmora.SetRecordedChord({0, 4, 7}, true);
-  window.Click(*velmora.Graphics()->GetControlWithTag(15));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kBigKeys));
   window.Advance(0.1);
   velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
   Sound(velmora, 0.5);
 }
 
 void OpenSettings(Velmora& velmora, HeadlessWindow& window) {
-  window.Click(*velmora.Graphics()->GetControlWithTag(21));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kSettings));
 }
 
 // The ring explains the button that has the longest text.
 void Help(Velmora& velmora, HeadlessWindow& window) {
   IGraphics& g = *velmora.Graphics();
-  window.Click(*g.GetControlWithTag(9958));
+  window.Click(*g.GetControlWithTag(editor::Tag::kHelp));
   window.Advance(0.1);
-  const IRECT hold = g.GetControlWithTag(9980)->GetRECT();
+  const IRECT hold = g.GetControlWithTag(editor::Tag::kHold)->GetRECT();
   window.Press(static_cast<float>(g.Width()) / 2, static_cast<float>(g.Height()) / 2);
   window.MoveTo(hold.MidX(), hold.MidY());
   window.Release();
@@ -547,7 +561,7 @@ void Help(Velmora& velmora, HeadlessWindow& window) {
 // The resting pointer asks, and the ring lies in a corner.
 void Hint(Velmora& velmora, HeadlessWindow& window) {
   velmora.ChangeSettings([](Settings& settings) { settings.legacyHints = true; });
-  const IRECT keys = velmora.Graphics()->GetControlWithTag(2100)->GetRECT();
+  const IRECT keys = velmora.Graphics()->GetControlWithTag(blocks::BlockTag::kLfoNoiseSeed)->GetRECT();
   window.MoveTo(keys.MidX(), keys.MidY());
   window.Advance(2);
 }
@@ -555,7 +569,7 @@ void HelpInCorner(Velmora& velmora, HeadlessWindow& window) {
   Help(velmora, window);
   window.Advance(1);
   IGraphics& g = *velmora.Graphics();
-  const IRECT hold = g.GetControlWithTag(9980)->GetRECT();
+  const IRECT hold = g.GetControlWithTag(editor::Tag::kHold)->GetRECT();
   window.Press(hold.MidX(), hold.MidY());
   window.MoveTo(static_cast<float>(g.Width()) - 3, static_cast<float>(g.Height()) - 3);
   window.Release();
@@ -587,7 +601,7 @@ void SplitKeys(Velmora& velmora, HeadlessWindow& window) {
   window.Advance(0.1);
 }
 void Wheels(Velmora& velmora, HeadlessWindow& window) {
-  window.Click(*velmora.Graphics()->GetControlWithTag(9984));
+  window.Click(*velmora.Graphics()->GetControlWithTag(editor::Tag::kPitchRangeText));
 }
 
 }  // namespace

@@ -9,23 +9,23 @@ void Velmora::SendPlayModes() {
   Change([this, modes = mModes]() mutable {
     mKeys->SetModes(modes);
     for (int b = 0; b < kNumBlocks; ++b)
-      Block(b).SetScale(mKeys->Modes().mScaleRoot, mKeys->Modes().mScaleIndex);
+      Block(b).SetScale(mKeys->Modes().keys.scaleRoot, mKeys->Modes().keys.scale);
   });
 }
 
 void Velmora::SetScale(int root, int scale) {
-  mModes.mScaleRoot = (root % 12 + 12) % 12;
-  mModes.mScaleIndex = std::clamp(scale, 0, kNumScales - 1);
+  mModes.keys.scaleRoot = (root % 12 + 12) % 12;
+  mModes.keys.scale = std::clamp(scale, 0, kNumScales - 1);
   SendChangedModes();
 }
 bool Velmora::IsNoteInScale(int note) const {
-  return ::IsNoteInScale(note, mModes.mScaleRoot, mModes.mScaleIndex);
+  return ::IsNoteInScale(note, mModes.keys.scaleRoot, mModes.keys.scale);
 }
 const char* Velmora::GetScaleName(int scale) {
   return ::GetScaleName(scale);
 }
 int Velmora::SnapNoteToScale(int note) const {
-  return VelmoraDSP<double>::SnapNoteToScale(note, mModes.mScaleRoot, mModes.mScaleIndex);
+  return VelmoraDSP<double>::SnapNoteToScale(note, mModes.keys.scaleRoot, mModes.keys.scale);
 }
 
 bool Velmora::IsHoldActive() const {
@@ -38,10 +38,10 @@ void Velmora::SetHold(bool on) {
 }
 
 void Velmora::SetHoldOneKeyFlip(bool on) {
-  if (std::exchange(mModes.mHoldOneKeyFlip, on) != on) SendChangedModes();
+  if (std::exchange(mModes.keys.oneKeyFlip, on) != on) SendChangedModes();
 }
 void Velmora::SetChordModeActive(bool on) {
-  if (std::exchange(mModes.mChordModeActive, on) != on) SendChangedModes();
+  if (std::exchange(mModes.keys.chordMode, on) != on) SendChangedModes();
 }
 void Velmora::ClearRecordedChord() {
   SetRecordedChord({}, false);
@@ -51,9 +51,9 @@ void Velmora::SetRecordedChord(const std::vector<int>& intervals, bool chordMode
   for (const int interval : intervals) {
     if (interval >= 0 && interval < 128) chord.set(interval);
   }
-  mModes.mRecordedChord.clear();
-  ForEachNote(chord, [this](int interval) { mModes.mRecordedChord.push_back(interval); });
-  mModes.mChordModeActive = chordMode && chord.any();
+  mModes.keys.chord.clear();
+  ForEachNote(chord, [this](int interval) { mModes.keys.chord.push_back(interval); });
+  mModes.keys.chordMode = chordMode && chord.any();
   SendChangedModes();
 }
 
@@ -79,12 +79,12 @@ void Velmora::StopChordRecording() {
 }
 
 bool Velmora::ShouldFlipHeldKeys() const {
-  const bool chord = mModes.mChordModeActive && !mModes.mRecordedChord.empty();
-  return mModes.mHoldOneKeyFlip && !IsRecordingChord() && (IsHoldActive() || chord);
+  const bool chord = mModes.keys.chordMode && !mModes.keys.chord.empty();
+  return mModes.keys.oneKeyFlip && !IsRecordingChord() && (IsHoldActive() || chord);
 }
 
 void Velmora::SendChangedModes() {
   SendPlayModes();
-  if (!mApplyingState) mPresetModified = true;
+  OnEdited();
   RedrawEditor();
 }

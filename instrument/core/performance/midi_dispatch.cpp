@@ -62,13 +62,15 @@ void MidiDispatch::PlayKey(const IMidiMsg& msg) {
 
 void MidiDispatch::PressKey(const IMidiMsg& msg, const Strike& strike, int blocks, bool stays) {
   const int key = msg.NoteNumber();
-  const auto snap = [this](int note) { return SnapNoteToScale(note, mModes.mScaleRoot, mModes.mScaleIndex); };
+  const auto snap = [this](int note) {
+    return SnapNoteToScale(note, mModes.keys.scaleRoot, mModes.keys.scale);
+  };
   const int root = mRecords ? key : snap(key);
   NoteSet notes;
   if (mRecords || !PlaysChord()) {
     notes.set(root);
   } else {
-    for (const int interval : mModes.mRecordedChord) {
+    for (const int interval : mModes.keys.chord) {
       if (interval >= 0 && root + interval < 128) notes.set(snap(root + interval));
     }
   }
@@ -199,7 +201,7 @@ void MidiDispatch::SetHold(bool on) {
 void MidiDispatch::SetModes(PlayModes& newModes) {
   const bool played = PlaysChord();
   std::swap(mModes, newModes);
-  if (played && (!PlaysChord() || mModes.mRecordedChord != newModes.mRecordedChord))
+  if (played && (!PlaysChord() || mModes.keys.chord != newModes.keys.chord))
     keys.LetGo(keys.mKeyHeld, mSustainDown);
   // The others end their notes, but not what only the pedal keeps there.
   ForEachNote(keys.ByHand(),

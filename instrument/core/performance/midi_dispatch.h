@@ -82,9 +82,9 @@ class MidiDispatch {
   void ReachBlocks();
   void Send(int blocks, const iplug::IMidiMsg& msg);
 
-  bool PlaysChord() const { return mModes.mChordModeActive && !mModes.mRecordedChord.empty(); }
+  bool PlaysChord() const { return mModes.keys.chordMode && !mModes.keys.chord.empty(); }
   // One key replaces all others.
-  bool Flips() const { return mModes.mHoldOneKeyFlip && !mRecords && (mHolds || PlaysChord()); }
+  bool Flips() const { return mModes.keys.oneKeyFlip && !mRecords && (mHolds || PlaysChord()); }
   void KeepLastHeldKey();
   NoteSet HeardKeys() const;
 

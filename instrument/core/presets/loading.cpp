@@ -53,7 +53,7 @@ void PresetManager::OnSaved() {
   mVelmora.mPresetModified = false;
 }
 void PresetManager::OnLost() {
-  mVelmora.mPresetModified = true;
+  mVelmora.OnEdited();
 }
 
 void PresetManager::Say(const std::string& caption, const std::string& problem) {

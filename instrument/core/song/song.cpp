@@ -128,7 +128,7 @@ void SongDesk::SetMidiSeqTempo(double bpm) {
   if (!(bpm >= velmora_seq::kMinTempo && bpm <= velmora_seq::kMaxTempo)) return;
   velmora_seq::SetTempo(*mSong, bpm);
   SendClips();
-  mVelmora.mPresetModified = true;
+  mVelmora.OnEdited();
   ++mSequencer.mEditGeneration;
 }
 
@@ -142,7 +142,7 @@ void SongDesk::SetMidiSeqTimeSignature(int numerator, int denominator) {
   velmora_seq::SetMeter(*mSong, numerator, denominator);
   mVelmora.Change(
       [this, played = PlayedSong(*mSong, *mClipSamples)]() mutable { mSongPlayer->Install(played); });
-  mVelmora.mPresetModified = true;
+  mVelmora.OnEdited();
 }
 
 SongTiming SongDesk::Timing() const {

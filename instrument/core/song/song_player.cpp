@@ -181,7 +181,7 @@ void SongPlayer::MixMetronome(const Slice& slice) {
                                      .tempo = slice.transport.tempo,
                                      .beatsPerBar = meter.beats,
                                      .beatUnit = meter.unit,
-                                     .transpose = mKeys.Modes().mScaleRoot,
+                                     .transpose = mKeys.Modes().keys.scaleRoot,
                                      .startBeat = mState.mCountInBeat,
                                      .on = mState.mMetronome,
                                      .beats = records && mRun.playing ? mBeats.data() : nullptr},

@@ -123,7 +123,7 @@ void Velmora::EndEdit() {
     mPresetModified = edits.wasModified || Differ(edits.waitingSong);  // a knob that is back left its curve
     return;
   }
-  mPresetModified = true;
+  OnEdited();
   if (std::exchange(edits.joinsWaiting, false)) {
     Join(edits.waitingParams, std::exchange(step.paramChanges, {}));
     if (step.Empty()) return;
@@ -199,13 +199,12 @@ void Velmora::OnParamChangeUI(int paramIdx, EParamSource source) {
   std::vector<ParamChange> changes = std::exchange(mEdits->loose, {});
   for (ParamChange& change : changes) change.after = HandValue(change.paramIdx);
   std::erase_if(changes, [](const ParamChange& c) { return std::fabs(c.after - c.before) < kSameValue; });
-  if (mEdits->open > 0) {
-    mPresetModified = true;
-  } else if (!changes.empty()) {
+  if (mEdits->open == 0) {
+    if (changes.empty()) return;
     FlushMidiSequencerHistory();
-    mPresetModified = true;
     mEdits->history.PushLoose(std::move(changes), SteadyNanoseconds());
   }
+  OnEdited();
 }
 
 void Velmora::RecordMidiSequencerHistory(const Project& before, const Project& after, bool editInProgress) {

@@ -56,8 +56,7 @@ void Velmora::ReadCurrentSound(SoundRecord& sound) const {
   sound.links = mLinks->Tables();
   sound.details = *mDetails;
   for (int b = 0; b < kNumBlocks; ++b) sound.samples[b] = Block(b).mSample;
-  sound.keys = {mModes.mScaleRoot, mModes.mScaleIndex, mModes.mChordModeActive, mModes.mRecordedChord,
-                mModes.mHoldOneKeyFlip};
+  sound.keys = mModes.keys;
 }
 
 // The order of the pedals is heard after ArrangePedals or RenewEffects, and who follows whose arpeggio after
@@ -73,11 +72,7 @@ void Velmora::PutDetails(const SoundDetails& details) {
 }
 
 void Velmora::PutKeys(const SoundKeys& keys) {
-  mModes.mScaleRoot = keys.scaleRoot;
-  mModes.mScaleIndex = keys.scale;
-  mModes.mChordModeActive = keys.chordMode;
-  mModes.mRecordedChord = keys.chord;
-  mModes.mHoldOneKeyFlip = keys.oneKeyFlip;
+  mModes.keys = keys;
   SendPlayModes();
   RedrawEditor();
 }
@@ -149,7 +144,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSam
     });
   }
   ClearHistory();
-  mPresetModified = true;
+  OnEdited();
   for (int i = 0; i < kNumParams; ++i) SendParameterValueFromAPI(i, 0, false);
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kNewSound, -1);
   RedrawEditor();
@@ -208,7 +203,7 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
     if (Song().UpdateMidiSequencerProject(restored, known) == 0)
       Song().UpdateMidiSequencerProject(restored, 0);  // automation was faster
   }
-  mPresetModified = true;
+  OnEdited();
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kHistory, -1);
 }
 

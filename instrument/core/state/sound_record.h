@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "instrument/core/performance/play_modes.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_tables.h"
 #include "instrument/numbers/param_ids.h"
@@ -11,21 +12,6 @@
 #include "instrument/synth/block_sample.h"
 
 using ParamValues = std::array<double, kNumParams>;
-
-// How keys play, as far as a sound remembers it.
-struct SoundKeys {
-  static constexpr int kMostChordNotes = 128;
-
-  int scaleRoot = 0, scale = 0;  // 0 to 11; 0 off, 1 to 14
-  bool chordMode = false;
-  std::vector<int> chord;  // semitones above its lowest key
-  bool oneKeyFlip = false;
-
-  bool operator==(const SoundKeys&) const = default;
-  static constexpr std::tuple kMembers{&SoundKeys::scaleRoot, &SoundKeys::scale, &SoundKeys::chordMode,
-                                       &SoundKeys::chord, &SoundKeys::oneKeyFlip};
-};
-static_assert(AreAllMembers<SoundKeys>);
 
 // Parts of a sound that older files don't have. What they leave out stays as it is in the instrument.
 enum class SoundPart {

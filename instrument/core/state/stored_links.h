@@ -4,8 +4,9 @@
 
 // Which links lie where in a saved sound.
 
-// Mod wheel, pitch bend, velocity, aftertouch and key tracking: in this order towards blocks.
-inline constexpr int kPlayerSources[] = {1, 0, 2, 3, 4};
+// What a player moves, in this order towards blocks.
+inline constexpr int kPlayerSources[] = {LinkSource::kModWheel, LinkSource::kPitchBend, LinkSource::kVelocity,
+                                         LinkSource::kAftertouch, LinkSource::kKeytrack};
 
 // Links for which older versions have no place, in the order in which they are stored: from the arpeggiator's
 // lanes 0 to 2 to the parameters of its block, and from sources 5 to 14 to the arpeggiator's random amounts.

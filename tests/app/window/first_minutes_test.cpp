@@ -7,9 +7,11 @@
 #include <string>
 
 #include "app/window/main_window.h"
+#include "blocks/layout/tags.h"
 #include "controls/cards/hint_overlay.h"
 #include "editor/open_editor.h"
 #include "editor/samples/sample_slicer_overlay.h"
+#include "editor/services/tags.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "framework/window/event_loop.h"
 #include "instrument/core/presets/preset_manager.h"
@@ -241,14 +243,14 @@ TEST(FirstMinutes, PlayShapeAndKeepASoundWithoutAManual) {
 
   // Keep it, and find it again after a restart.
   const auto button = [&](int tag) { return musician.G().GetControlWithTag(tag)->GetRECT(); };
-  musician.Click(button(34));
+  musician.Click(button(editor::Tag::kSaveAs));
   musician.Type("First");
   EXPECT_TRUE(musician.Until([&] { return musician.Instrument().GetRenderPresetName() == "First"; }));
   musician.Leave();
   musician.Start();
   EXPECT_EQ(musician.Value(P::kCutoff), closed);
   EXPECT_EQ(musician.Instrument().Presets().GetCurrentPresetName(), "First");  // without a "*"
-  musician.Click(button(32));
+  musician.Click(button(editor::Tag::kPreset));
   ASSERT_TRUE(musician.Until([&] { return musician.G().IsMenuOpen(); }));
   musician.PointAt(musician.Item("User Presets"));
   EXPECT_NO_THROW(musician.Item("First"));
@@ -269,11 +271,11 @@ TEST(FirstMinutes, ARingExplainsAndADroppedLoopStays) {
     return musician.Find([&](IControl& c) { return c.GetParamIdx() == param; }).GetRECT();
   };
 
-  musician.Click(place(9958));
-  const IRECT send = place(4000), window = musician.G().GetBounds();
+  musician.Click(place(editor::Tag::kHelp));
+  const IRECT send = place(blocks::BlockTag::kSendMenu), window = musician.G().GetBounds();
   EXPECT_TRUE(musician.Ask(window, send).starts_with("Send: Route output as FM"));
   EXPECT_TRUE(musician.Ask(send, placeOf(BlockParam::kDFM)).starts_with("DFM: Digital FM"));
-  musician.Click(place(9958));
+  musician.Click(place(editor::Tag::kHelp));
 
   const std::filesystem::path loop = folder + "/Loop one.wav";
   std::vector<float> sine(kRate);

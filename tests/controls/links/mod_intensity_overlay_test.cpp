@@ -9,7 +9,7 @@ namespace controls {
 namespace {
 
 constexpr int kTune = 2;
-constexpr LinkSource kMacro = LinkSource::Macro(0), kWheel = LinkSource::Performance(1);
+constexpr LinkSource kMacro = LinkSource::Macro(0), kWheel = LinkSource::Performance(LinkSource::kModWheel);
 
 struct ModIntensityTest : ::testing::Test {
   ModIntensityTest() {

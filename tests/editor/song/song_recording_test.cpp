@@ -159,7 +159,7 @@ TEST(SongRecording, StepsMoveTheCursorOnce) {
   desk.player.Press(60);
   desk.player.Press(64);
   desk.Run(0.2);
-  EXPECT_NEAR(desk.recording.StepCursor(), step, 0.001);
+  EXPECT_NEAR(desk.recording.steps.Cursor(), step, 0.001);
   desk.player.Press(67);
   desk.Run(0.2);
   const auto notes = desk.Notes(0);
@@ -169,7 +169,7 @@ TEST(SongRecording, StepsMoveTheCursorOnce) {
 
   desk.transport.MoveTo(8.1);
   desk.Run(0.1);
-  EXPECT_NEAR(desk.recording.StepCursor(), 8, 0.001) << "where the playhead was put";
+  EXPECT_NEAR(desk.recording.steps.Cursor(), 8, 0.001) << "where the playhead was put";
   desk.player.Press(60);
   desk.Run(0.2);
   EXPECT_EQ(RowText(desk.fake.song, 0), "0+4 8+4");
@@ -216,7 +216,7 @@ TEST(SongRecording, AChordThatIsSpreadIsOneStepAndADeletedOneIsPlayedAgain) {
     for (const int key : {60, 64, 67}) desk.Play(key, 0.04);
     desk.Run(0.2);
   }
-  EXPECT_NEAR(desk.recording.StepCursor(), 8 * step, 0.001);
+  EXPECT_NEAR(desk.recording.steps.Cursor(), 8 * step, 0.001);
   const auto& clips = desk.fake.song.tracks[0].items;
   ASSERT_EQ(clips.size(), 2u);
   EXPECT_EQ(clips[1].notes.size(), 12u);
@@ -225,7 +225,7 @@ TEST(SongRecording, AChordThatIsSpreadIsOneStepAndADeletedOneIsPlayedAgain) {
   for (const int left : {7, 6}) {
     for (int key = 0; key < 3; ++key) desk.fake.Undo();
     desk.Run(0.1);
-    EXPECT_NEAR(desk.recording.StepCursor(), left * step, 0.001);
+    EXPECT_NEAR(desk.recording.steps.Cursor(), left * step, 0.001);
   }
   const Project whole = desk.fake.song;
   const auto change = [&](const std::function<void(Project&)>& act) {
@@ -233,9 +233,9 @@ TEST(SongRecording, AChordThatIsSpreadIsOneStepAndADeletedOneIsPlayedAgain) {
     desk.Run(0.1);
   };
   change([](Project& now) { now.tracks[0].items.pop_back(); });
-  EXPECT_NEAR(desk.recording.StepCursor(), 4 * step, 0.001) << "its clip has gone with two steps";
+  EXPECT_NEAR(desk.recording.steps.Cursor(), 4 * step, 0.001) << "its clip has gone with two steps";
   change([&](Project& now) { now = whole; });
-  EXPECT_NEAR(desk.recording.StepCursor(), 6 * step, 0.001) << "they are back";
+  EXPECT_NEAR(desk.recording.steps.Cursor(), 6 * step, 0.001) << "they are back";
 }
 
 TEST(SongRecording, ThereAlwaysIsATrackAndATakeStaysOnIt) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "blocks/layout/tags.h"
 #include "controls/knob.h"
 #include "controls/toggle.h"
 #include "tests/open_effect/open_effect.h"
@@ -76,7 +77,8 @@ TEST_F(Columns, EachKnobAndSwitchTurnsItsOwnParameterInItsOwnLayer) {
 }
 
 TEST_F(Columns, PagesAndLfosComeAndGo) {
-  constexpr int kFX = 3303, kVocoder = 3203, kTabs = 1603;
+  constexpr int kFX = blocks::BlockTag::kEffects + 3, kVocoder = blocks::BlockTag::kVocoder + 3,
+                kTabs = blocks::BlockTag::kLfoTabs + 3;
   const auto click = [&](int tag, float part) {
     const IRECT box = effect.Graphics().GetControlWithTag(tag)->GetRECT();
     effect.Window().Click(box.L + part * box.W(), box.MidY());

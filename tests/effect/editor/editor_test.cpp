@@ -5,6 +5,7 @@
 
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/window/scale_menu.h"
+#include "controls/header_tags.h"
 #include "controls/panel.h"
 #include "controls/preset_display.h"
 #include "effect/editor/hints.h"
@@ -118,18 +119,18 @@ TEST(EffectWindow, PedalsArriveInTheSameTimeWhereTimersAreSlow) {
 TEST(EffectWindow, InANarrowOneAllMacrosAreReached) {
   OpenEffect effect({900, 1024, 1, "resources"});
   IGraphics& g = effect.Graphics();
-  IControl& button = *g.GetControlWithTag(29);
+  IControl& button = *g.GetControlWithTag(controls::HeaderTag::kMacrosCard);
   ASSERT_FALSE(button.IsHidden());
   effect.Window().Click(button);
   effect.Run(0.1);
   for (int macro = 0; macro < 8; ++macro) {
-    const IRECT knob = g.GetControlWithTag(3600 + macro)->GetRECT();
+    const IRECT knob = g.GetControlWithTag(controls::HeaderTag::kCardMacro + macro)->GetRECT();
     effect.Window().Press(knob.MidX(), knob.MidY());
     effect.Window().MoveTo(knob.MidX(), knob.MidY() - 60);
     effect.Window().Release();
     EXPECT_GT(effect.Value(kMacro + macro), 0) << macro;
   }
-  const IRECT link = g.GetControlWithTag(3707)->GetRECT();
+  const IRECT link = g.GetControlWithTag(controls::HeaderTag::kCardMacroLink + 7)->GetRECT();
   effect.Window().Press(link.MidX(), link.MidY());
   IControl* feedback = nullptr;
   for (int i = 0; i < g.NControls(); ++i)
@@ -144,7 +145,7 @@ TEST(EffectWindow, InANarrowOneAllMacrosAreReached) {
   g.Resize(1740, 1154, 1);
   effect.Run(0.1);
   EXPECT_TRUE(button.IsHidden());
-  EXPECT_TRUE(g.GetControlWithTag(3600)->IsHidden());
+  EXPECT_TRUE(g.GetControlWithTag(controls::HeaderTag::kCardMacro)->IsHidden());
 }
 
 TEST(EffectWindow, DefaultLeadsBackToTheFirstLayer) {
@@ -195,7 +196,7 @@ TEST(EffectWindow, NobodyLosesAChangedSoundUnasked) {
 TEST(EffectWindow, AMacroIsPulledOntoAPedalsKnob) {
   constexpr int kFeedback = 2255;
   OpenEffect effect;
-  const IRECT handle = effect.Graphics().GetControlWithTag(3000)->GetRECT();
+  const IRECT handle = effect.Graphics().GetControlWithTag(controls::HeaderTag::kMacroLink)->GetRECT();
   const auto pullTo = [&](float x, float y) {
     effect.Window().Press(handle.MidX(), handle.MidY());
     effect.Window().MoveTo(700, 300);
@@ -225,7 +226,7 @@ TEST(EffectWindow, ALinkHeldAtTheEdgeBringsThePedalsBeyond) {
     return nullptr;
   };
   EXPECT_EQ(mix(), nullptr);
-  const IRECT handle = effect.Graphics().GetControlWithTag(3000)->GetRECT();
+  const IRECT handle = effect.Graphics().GetControlWithTag(controls::HeaderTag::kMacroLink)->GetRECT();
   effect.Window().Press(handle.MidX(), handle.MidY());
   effect.Window().MoveTo(900, 500);
   effect.Window().MoveTo(1735, 500);

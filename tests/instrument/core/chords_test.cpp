@@ -61,8 +61,8 @@ TEST_F(Chords, ARecordingKeepsKeysUntilTheyArePressedAgain) {
   EXPECT_EQ(Notes(), N({45, 52, 57}));
   velmora.StopChordRecording();
   EXPECT_EQ(Notes(), N());
-  EXPECT_EQ(velmora.mModes.mRecordedChord, N({0, 7, 12}));
-  EXPECT_TRUE(velmora.mModes.mChordModeActive);
+  EXPECT_EQ(velmora.mModes.keys.chord, N({0, 7, 12}));
+  EXPECT_TRUE(velmora.mModes.keys.chordMode);
 
   player.Press(60);
   EXPECT_EQ(Notes(), N({60, 67, 72}));
@@ -73,8 +73,8 @@ TEST_F(Chords, ARecordingKeepsKeysUntilTheyArePressedAgain) {
   EXPECT_EQ(Notes(), N());
 
   Record({});
-  EXPECT_TRUE(velmora.mModes.mRecordedChord.empty());
-  EXPECT_FALSE(velmora.mModes.mChordModeActive);
+  EXPECT_TRUE(velmora.mModes.keys.chord.empty());
+  EXPECT_FALSE(velmora.mModes.keys.chordMode);
 }
 
 // One finger plays chords that melt into each other.
@@ -93,7 +93,7 @@ TEST_F(Chords, AnArpeggiatorPlaysTheWholeChordAlsoInLegato) {
 TEST_F(Chords, OneKeyFlipsFromChordToChord) {
   Velmora& velmora = *player.velmora;
   Record({57, 60, 64});
-  EXPECT_EQ(velmora.mModes.mRecordedChord, N({0, 3, 7}));
+  EXPECT_EQ(velmora.mModes.keys.chord, N({0, 3, 7}));
   velmora.SetScale(9, 2);  // A natural minor
   velmora.SetHoldOneKeyFlip(true);
   EXPECT_TRUE(velmora.ShouldFlipHeldKeys());
@@ -144,11 +144,11 @@ TEST_F(Chords, UnderHoldOneKeyReplacesTheOthersAndHoldOffEndsAll) {
 
 TEST_F(Chords, OfADamagedChordOnlyTheImpossibleNotesAreLost) {
   player.velmora->SetRecordedChord({12, -5, 7, 200, 7, 0}, true);
-  EXPECT_EQ(player.velmora->mModes.mRecordedChord, N({0, 7, 12}));
+  EXPECT_EQ(player.velmora->mModes.keys.chord, N({0, 7, 12}));
   player.Press(120);
   EXPECT_EQ(Notes(), N({120, 127}));
   player.velmora->SetRecordedChord({-1, 128}, true);
-  EXPECT_FALSE(player.velmora->mModes.mChordModeActive);
+  EXPECT_FALSE(player.velmora->mModes.keys.chordMode);
   EXPECT_EQ(Notes(), N());
 }
 

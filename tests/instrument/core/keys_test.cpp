@@ -61,8 +61,8 @@ TEST_F(Keys, UnderHoldAKeyStaysUntilItIsPressedAgain) {
 }
 
 TEST_F(Keys, ARecordedChordFollowsTheScale) {
-  player.velmora->mModes.mChordModeActive = true;
-  player.velmora->mModes.mRecordedChord = {0, 4, 7};
+  player.velmora->mModes.keys.chordMode = true;
+  player.velmora->mModes.keys.chord = {0, 4, 7};
   player.velmora->SetScale(0, 1);
   player.Turn(1, P::kLegato, 1);
   PressAll({62});
@@ -109,7 +109,8 @@ TEST_F(Keys, AKeyStrikesAllItsNotesAlsoThoseThatSoundAlready) {
 TEST_F(Keys, PressureReachesEachNoteOfItsKey) {
   player.velmora->SetRecordedChord({0, 7}, true);
   player.Turn(0, P::kVolume, 0);
-  player.velmora->SetLink(LinkSource::Performance(3), BlockParamIndex(0, P::kVolume), 1);
+  player.velmora->SetLink(LinkSource::Performance(LinkSource::kAftertouch), BlockParamIndex(0, P::kVolume),
+                          1);
   for (int b = 1; b < 3; ++b) player.Turn(b, P::kOscOn, 0);
   player.Press(60, 0, 100, 0);
   EXPECT_EQ(player.Play(9600).Peak(), 0);
@@ -206,7 +207,7 @@ TEST_F(Keys, AKeyBelongsToTheHandThatStruckItLast) {
 }
 
 TEST_F(Keys, PanicSilencesAtOnceAndChangesNothingElse) {
-  player.velmora->mModes.mRecordedChord = {0, 7};
+  player.velmora->mModes.keys.chord = {0, 7};
   player.velmora->SetScale(3, 5);
   player.Turn(0, P::kRelease, 5000);
   player.velmora->SetHold(true);
@@ -219,8 +220,8 @@ TEST_F(Keys, PanicSilencesAtOnceAndChangesNothingElse) {
   EXPECT_NEAR(rest.left[0], last, 0.2);   // as far as its notes move
   EXPECT_EQ(rest.Peak(240, 48000), 0);
   EXPECT_FALSE(player.velmora->IsHoldActive());
-  EXPECT_EQ(player.velmora->Keys().Modes().mScaleIndex, 5);
-  EXPECT_EQ(player.velmora->Keys().Modes().mRecordedChord, N({0, 7}));
+  EXPECT_EQ(player.velmora->Keys().Modes().keys.scale, 5);
+  EXPECT_EQ(player.velmora->Keys().Modes().keys.chord, N({0, 7}));
   EXPECT_EQ(player.velmora->BlockValue(0, P::kRelease), 5000);
   PressAll({63});
   EXPECT_EQ(Notes(), N({63}));

@@ -114,13 +114,13 @@ TEST(Modulation, EveryKindOfSourceIsHeardInEveryKindOfDestination) {
   const std::pair<const char*, LinkSource> sources[] = {
       {"macro", LinkSource::Macro(0)},
       {"LFO", LinkSource::Lfo(0, 0)},
-      {"pitch bend", LinkSource::Performance(0)},
-      {"mod wheel", LinkSource::Performance(1)},
-      {"velocity", LinkSource::Performance(2)},
-      {"aftertouch", LinkSource::Performance(3)},
-      {"key", LinkSource::Performance(4)},
-      {"flip flop", LinkSource::Performance(5)},
-      {"breath", LinkSource::Performance(6)},
+      {"pitch bend", LinkSource::Performance(LinkSource::kPitchBend)},
+      {"mod wheel", LinkSource::Performance(LinkSource::kModWheel)},
+      {"velocity", LinkSource::Performance(LinkSource::kVelocity)},
+      {"aftertouch", LinkSource::Performance(LinkSource::kAftertouch)},
+      {"key", LinkSource::Performance(LinkSource::kKeytrack)},
+      {"flip flop", LinkSource::Performance(LinkSource::kFlipFlop)},
+      {"breath", LinkSource::Performance(LinkSource::kBreath)},
       {"output", LinkSource::Performance(kFirstOutputSource)},
       {"step length", LinkSource::Arp(0, 0)},
       {"step note", LinkSource::Arp(0, 1)},
@@ -160,7 +160,7 @@ TEST(Modulation, ABlockFeedsAnotherWhenSomeRouteIsOn) {
   EXPECT_TRUE(velmora->IsBlockModulator(2));
   set(P::kAM, 0);
   EXPECT_FALSE(velmora->IsBlockModulator(2));
-  velmora->SetLink(LinkSource::Performance(2), BlockParamIndex(2, P::kBlend), 0.5);
+  velmora->SetLink(LinkSource::Performance(LinkSource::kVelocity), BlockParamIndex(2, P::kBlend), 0.5);
   EXPECT_TRUE(velmora->IsBlockModulator(2));
   EXPECT_FALSE(velmora->IsBlockModulator(8));
 }

@@ -253,7 +253,7 @@ TEST_F(SongPlayed, AChordIsRecordedFromKeysOnly) {
   player.Play(1000);
   velmora.StopChordRecording();
   player.Play(1000);
-  EXPECT_EQ(velmora.mModes.mRecordedChord, (std::vector{0, 4}));
+  EXPECT_EQ(velmora.mModes.keys.chord, (std::vector{0, 4}));
   Stop();
   player.Play(1000);
   EXPECT_FALSE(velmora.Block(0).HeldNotes()[36]);

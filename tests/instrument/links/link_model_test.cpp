@@ -17,7 +17,7 @@ TEST(LinkModel, EveryKindOfLinkIsSetReadListedAndRemoved) {
       {LinkSource::Lfo(5, 0), kMacro1, 0.5},
       {LinkSource::Lfo(5, 0), kMasterCutoff, 0.75},
       {LinkSource::Performance(14), kCutoffOfBlock3, 0.1},
-      {LinkSource::Performance(0), 3502, 0.2},
+      {LinkSource::Performance(LinkSource::kPitchBend), 3502, 0.2},
       {LinkSource::Arp(2, 0), kCutoffOfBlock3, 0.3},
       {LinkSource::Arp(1, 3), kMacro1, 0.4},
       {LinkSource::Arp(1, 2), 3502, 1},

@@ -9,7 +9,7 @@ namespace {
 using P = BlockParam;
 using G = GlobalParam;
 
-constexpr LinkSource kMacro = LinkSource::Macro(0), kWheel = LinkSource::Performance(1);
+constexpr LinkSource kMacro = LinkSource::Macro(0), kWheel = LinkSource::Performance(LinkSource::kModWheel);
 
 TEST(LinkRules, WhatWouldNotBeHeardIsNotOffered) {
   const LinkModel links;

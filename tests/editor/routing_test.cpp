@@ -289,28 +289,29 @@ TEST_F(RoutingTest, AButtonOnALineExchangesTheRolesAndBack) {
 }
 
 // All keys share a pedal: a modulator in it would make noise of a chord.
-TEST_F(RoutingTest, AModulatorLeavesThePedalsThatTakeAllUntilItIsHeardAgain) {
+TEST_F(RoutingTest, AModulatorLeavesItsPedalsUntilItIsHeardAgain) {
   constexpr int kDelay = 8, kReverb = 9;
-  for (int b = 0; b < 8; ++b) open.velmora.GetParam(FXSendParamNumber(kReverb, b))->Set(b == 1 ? 0.5 : 1);
-  open.velmora.GetParam(FXSendParamNumber(kDelay, 1))->Set(1);  // this one is meant
+  const int reverb = FXSendParamNumber(kReverb, 1), delay = FXSendParamNumber(kDelay, 1);
+  for (int b = 0; b < 8; ++b) open.velmora.GetParam(FXSendParamNumber(kReverb, b))->Set(1);
+  open.velmora.GetParam(reverb)->Set(0.5);
   Set(1, P::kOscOn, 1);
   open.velmora.ClearHistory();
-  const auto sends = [&](double reverb, double delay) {
-    EXPECT_EQ(open.Value(FXSendParamNumber(kReverb, 0)), 1);
-    EXPECT_EQ(open.Value(FXSendParamNumber(kReverb, 1)), reverb);
-    EXPECT_EQ(open.Value(FXSendParamNumber(kDelay, 1)), delay);
-  };
   OpenCard();
   Drag(1, OnCard(0).MidX(), OnCard(0).MidY());
   ASSERT_EQ(Value(1, P::kSendTo), 1);
-  sends(0, 1);
+  EXPECT_EQ(open.Value(reverb), 0);
+  EXPECT_EQ(open.Value(FXSendParamNumber(kReverb, 0)), 1);
   open.velmora.UndoParamChange();
-  sends(0.5, 1);
+  EXPECT_EQ(open.Value(reverb), 0.5);
   EXPECT_FALSE(open.velmora.CanUndo()) << "one step";
   open.velmora.RedoParamChange();
-  sends(0, 1);
-  Set(1, P::kDFM, 0);
-  sends(0.5, 1);
+  EXPECT_EQ(open.Value(reverb), 0);
+  open.velmora.SendParameterValueFromUI(delay, 1);  // this one is meant
+  Set(1, P::kAM, 1);
+  EXPECT_EQ(open.Value(delay), 1);
+  Set(1, P::kSendTo, 0);
+  EXPECT_EQ(open.Value(reverb), 0.5);
+  EXPECT_EQ(open.Value(delay), 1);
 }
 
 TEST_F(RoutingTest, ABlockThatIsDroppedOntoAnotherOneShapesIt) {

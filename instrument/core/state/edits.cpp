@@ -45,9 +45,9 @@ bool MakesModulators(int param) {
   return own == P::kSendTo || own == P::kDFM || own == P::kAFM || own == P::kAM;
 }
 
-// Through a pedal, the modulator of one key shapes the others, too, and a chord becomes noise. So pedals that
-// take all that is heard go on doing just that: a block leaves them when it becomes a modulator, and returns
-// when it is heard again. Gives the sends that follow.
+// Through a pedal, the modulator of one key shapes the others, too, and a chord becomes noise. So a block
+// leaves its pedals when it becomes a modulator, and returns when it is heard again; whoever wants a
+// modulator in a pedal sends it there afterwards. Gives the sends that follow.
 std::map<int, double> SendsThatFollow(const Velmora& velmora, EditState& edits) {
   const uint32_t heard = BlocksHeardAlone(velmora);
   std::map<int, double> changes;
@@ -55,18 +55,13 @@ std::map<int, double> SendsThatFollow(const Velmora& velmora, EditState& edits) 
   const FXSends sends = SendsOf(velmora);
   for (int slot = 0; slot < kFXSlots; ++slot) {
     if (IsVolumeSlot(slot)) continue;
-    bool takesAll = true;
-    for (int b = 0; b < kNumBlocks; ++b) {
-      const bool wasHeard = edits.heard >> b & 1 && velmora.BlockSwitch(b, P::kOscOn);
-      takesAll &= !wasHeard || sends.Takes(slot, b);
-    }
     for (int b = 0; b < kNumBlocks; ++b) {
       if (!((heard ^ edits.heard) >> b & 1)) continue;
       const int send = FXSendParamNumber(slot, b);
       const auto lost = edits.lostSends.extract(send);
       if (heard >> b & 1) {
         if (lost && !sends.Takes(slot, b)) changes[send] = lost.mapped();
-      } else if (takesAll && sends.Takes(slot, b)) {
+      } else if (sends.Takes(slot, b)) {
         changes[send] = 0;
         edits.lostSends[send] = velmora.GetParam(send)->Value();
       }

@@ -120,7 +120,7 @@ TEST(Hints, CopiesOfAPedalShareItsTexts) {
 TEST(Hints, NoBubbleCoversTheButtonThatEndsHelp) {
   OpenVelmora open;
   open.Window().Advance(0.1);
-  const IControl& help = *open.Graphics().GetControlWithTag(9958);
+  const IControl& help = *open.Graphics().GetControlWithTag(Tag::kHelp);
   open.Window().Click(help);
   open.Window().Advance(0.1);
   int bubbles = 0;

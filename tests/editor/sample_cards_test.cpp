@@ -554,7 +554,7 @@ TEST_F(SampleCards, WhatComesMeanwhileWaitsForItsTurn) {
   Click(slicer.Places().import);
   for (const std::string& file : {FilmPath(kFilms[5]).string(), photo.string(), MakeSound("tone.wav")})
     ShareFile(file);
-  open.Window().Click(*open.Graphics().GetControlWithTag(28));  // the pedals cover it
+  open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kEffects));  // the pedals cover it
   for (int i = 0; i < 5; ++i) {
     open.velmora.IdleTick();
     open.Window().Advance(0.02);

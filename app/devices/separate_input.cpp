@@ -132,9 +132,12 @@ void SeparateInput::Renew() {
 double SeparateInput::Follow(double waiting, int frames) {
   const double seconds = frames / mOutputRate;
   mError += ((waiting - mTarget) / mInputRate - mError) * std::min(1.0, seconds / kSmoothing);
-  mDrift = std::clamp(mDrift + mError * kLearn * seconds, -kLargestChange, kLargestChange);
   mTarget -= (mTarget - mLeastTarget) * seconds / kForgetting;
-  return std::clamp(mDrift + mError * kFollow, -kLargestChange, kLargestChange);
+  const double change = mDrift + mError * kFollow;
+  // After a break it catches up as fast as it may. That says nothing of the clocks.
+  if (std::fabs(change) >= kLargestChange) return std::copysign(kLargestChange, change);
+  mDrift += mError * kLearn * seconds;
+  return change;
 }
 
 // `late`: so much has piled up that the next buffer has to jump ahead.

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 #include "support/random.h"
@@ -17,6 +18,7 @@ struct Pair {
   double inputError = 0;  // 1e-6 means one part in a million too fast
   double hertz = 1000;
   double lateness = 0;  // of the threads, in seconds at most
+  double pause = 0;     // of the output, once, in seconds
 
   // Plays a tone into the input. Gives the instrument's left channel.
   std::vector<double> Run(double seconds, std::vector<double>* right = nullptr) {
@@ -52,6 +54,7 @@ struct Pair {
         if (right) right->insert(right->end(), out[1].begin(), out[1].end());
         nextOutput += outputStep;
         lateOutput = random.Uniform(0, lateness);
+        if (now > 5) nextOutput += std::exchange(pause, 0);
         longestDelay = std::max(longestDelay, now > 20 ? input.Delay() : 0);
         shortestDelay = std::min(shortestDelay, now > 20 ? input.Delay() : 1);
       }
@@ -104,6 +107,16 @@ TEST(SeparateInput, ClocksThatDriftForTenMinutesLeaveNoHoleAndNoJump) {
     const double buffer = 86 / 4000.0;
     EXPECT_GT(pair.shortestDelay, 2 * buffer);
     EXPECT_LT(pair.longestDelay, 3 * buffer);
+  }
+}
+
+// It catches up, and is where it was: a voice that is recorded on doesn't wander.
+TEST(SeparateInput, ABreakOfTheOutputIsFollowedByNoOther) {
+  for (const int frames : {512, 1024}) {
+    Pair pair{.frames = frames, .inputError = 1e-4, .pause = 0.06};
+    pair.Run(60);
+    EXPECT_EQ(pair.holes, 0) << frames;
+    EXPECT_LT(pair.longestDelay - pair.shortestDelay, 0.003) << frames;
   }
 }
 

@@ -104,6 +104,7 @@ void ArpNotes::Advance(int type, ArpRandom& random) {
   if (mOrder.empty()) return;
   if (mPosition.begins) return Restart(type);
   mPosition.index = std::clamp(NextIndex(type, random), 0, Count() - 1);
+  ++mPosition.since;
 }
 
 void ArpNotes::Restart(int type) {
@@ -111,4 +112,10 @@ void ArpNotes::Restart(int type) {
   const bool fromTop = type == ArpSettings::kDown || type == ArpSettings::kDownUp;
   // "Flip" has played its lowest note with this.
   mPosition = {fromTop ? Count() - 1 : 0, fromTop ? -1 : 1, 0, type != ArpSettings::kFlip, false};
+}
+
+void ArpNotes::CatchUp(int type, ArpRandom& random) {
+  const unsigned since = std::min<unsigned>(mPosition.since, ArpSettings::kSteps);
+  Restart(type);
+  for (unsigned i = 0; i < since; ++i) Advance(type, random);
 }

@@ -29,6 +29,7 @@ class ArpNotes {
     int flips = 0;
     bool flipsLow = true;
     bool begins = true;  // the next note is the first of the order
+    unsigned since = 0;  // notes that came after the first one
   };
 
   ArpNotes();
@@ -50,6 +51,8 @@ class ArpNotes {
   // `type` is one of ArpSettings::Type.
   void Advance(int type, ArpRandom& random);
   void Restart(int type);
+  // Goes on as if all keys had been there when the order began.
+  void CatchUp(int type, ArpRandom& random);
 
   const Position& At() const { return mPosition; }
   void MoveTo(const Position& position) { mPosition = position; }

@@ -95,7 +95,10 @@ bool Arpeggiator::PressKey(const Input& input) {
   const bool first = mNotes.Empty();
   const ArpNotes::Position turn = mNotes.At();
   mNotes.Press(input.msg.NoteNumber(), input.msg.Velocity());
+  // The fingers of a hand come down one by one, but they mean one press. The song means each of its notes.
+  const bool joins = !first && !input.fromSequencer && mPressAge < mSampleRate * kHandSeconds;
   if (first) {
+    mPressAge = 0;
     mKeyPress = input.fromSequencer ? ++mKeyPresses : 0;
     // Sent anew after a change, the keys go on at once.
     if (mJustStopped) {
@@ -111,12 +114,14 @@ bool Arpeggiator::PressKey(const Input& input) {
   } else if (settings.keyStep) {
     mRestartPending = true;
   } else if (settings.retrigger == ArpSettings::kKey) {
-    // The fingers of a hand come down one by one, but they mean one press. The song means each of its notes.
-    if (!first && !input.fromSequencer && mPressAge < mSampleRate * kHandSeconds) return !mRestartPending;
+    if (joins) return !mRestartPending;
     mPressAge = 0;
     mRestartPending = true;
     mPlace.step = 0;
     mPlace.phase = 0;
+  } else if (joins && mKeyPress == 0 && !turn.begins) {
+    mNotes.CatchUp(Type(), mRandom);  // the first finger has begun the pattern
+    return true;
   } else if (settings.retrigger == ArpSettings::kNextStep) {
     mStepRestartPending = !mJustStopped;
   } else if (first && input.fromSequencer) {

@@ -286,6 +286,39 @@ TEST(Arpeggiator, ALateKeyPlaysItsStepAndMakesNoSecondPulse) {
   }
 }
 
+// Fingers that come one by one, around the beat: what follows is the pattern of the whole chord.
+TEST(Arpeggiator, ALateChordNeedsNoExactFingers) {
+  const auto play = [](int type, int retrigger, int from, int apart) {
+    Player player(type);
+    player.arp.settings.retrigger = retrigger;
+    for (int i = 0; i < 16; ++i) player.arp.settings.pitch[i] = i;
+    for (int i = 0; type == ArpSettings::kUnlocked && i < 42000; ++i)  // in the same steps
+      player.trigger.push_back((i / 6000 + 0.5f) / 16);
+    int late = 6000 + from;
+    for (const int key : {64, 60, 67}) player.Key(key, 100, std::exchange(late, late + apart), apart == 0);
+    player.Play(11000);
+    const Notes first = player.Notes();
+    player.events.clear();
+    player.Play(31000);
+    std::vector<std::pair<int, double>> notes;
+    for (const auto& event : player.events) {
+      if (event.velocity > 0) notes.emplace_back(event.note, event.start.transpose);
+    }
+    return std::pair(first.size(), notes);
+  };
+  for (const int retrigger : {ArpSettings::kTransport, ArpSettings::kNextStep}) {
+    for (const int type :
+         {ArpSettings::kUp, ArpSettings::kDown, ArpSettings::kUpDown, ArpSettings::kDownUp,
+          ArpSettings::kFlip, ArpSettings::kPlayed, ArpSettings::kPoly, ArpSettings::kUnlocked}) {
+      for (const int from : {-200, 300, 1700}) {
+        if (type == ArpSettings::kUnlocked && from < 0) continue;  // there it plays at once
+        EXPECT_EQ(play(type, retrigger, from, 150), play(type, retrigger, 0, 0))
+            << type << ' ' << retrigger << ' ' << from;
+      }
+    }
+  }
+}
+
 // A strum is quicker than a hand is late.
 TEST(Arpeggiator, QuickStepsThatAHandHasMissedFollowAtOnce) {
   const auto play = [](int late, bool song) {

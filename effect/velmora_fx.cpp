@@ -24,6 +24,7 @@ Config MakeConfig() {
   config.nParams = kNumEffectParams;
   config.pluginName = config.productName = "Velmora FX V " VELMORA_FX_VERSION;
   config.mfrName = "Dovrane";
+  config.vendorVersion = VELMORA_FX_VERSION_NUMBER;
   config.latency = EffectRows::kLatency;
   config.editorWidth = 1700;
   config.editorHeight = 900;

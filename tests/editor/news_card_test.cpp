@@ -51,7 +51,7 @@ TEST_F(NewsCard, TheDaysFirstStartShowsThemOnce) {
 }
 
 TEST_F(NewsCard, TheUpdateButtonTellsWhetherThereIsANewerVersion) {
-  server.Set("/version.json", WebServer::Page(R"({"latest_version":"1.0.64"})"));
+  server.Set("/version.json", WebServer::Page(R"({"latest_version":"9.0.0"})"));
   const auto green = [&] {
     const IRECT box = Control(Tag::kUpdate).GetRECT();
     const int x = static_cast<int>(box.MidX()), y = static_cast<int>(box.T) + 5;

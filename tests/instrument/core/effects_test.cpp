@@ -124,11 +124,11 @@ TEST(EffectsInTheInstrument, EchoesEndWhenTheirWayIsClosed) {
   for (const bool modulates : {false, true}) {
     for (const auto& close : closings) {
       InstrumentPlayer player;
-      player.Turn(FXSendParamNumber(kDelay, 0), 1.0);
-      player.Turn(Knob(kDelay, 3), 50.0);
       player.Turn(1, BlockParam::kOscOn, 1);
       player.Turn(0, BlockParam::kSendTo, 2);
       player.Turn(0, BlockParam::kAM, modulates);
+      player.Turn(FXSendParamNumber(kDelay, 0), 1.0);
+      player.Turn(Knob(kDelay, 3), 50.0);
       player.Press(72);
       player.Release(72, 4800);
       player.Play(24000);

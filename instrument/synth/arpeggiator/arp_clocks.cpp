@@ -141,6 +141,7 @@ void Arpeggiator::Pass(int from, int to, double speed) {
   mPlace.phase += frames * mPerFrame;
   mPlayed += frames * speed;
   mPressAge = std::min(mPressAge + frames, kNever);
+  mTriggerAge = std::min(mTriggerAge + frames, kNever);
   if (mDelay > 0) mDelay = std::max(mDelay - frames, 0);
 }
 
@@ -304,11 +305,18 @@ void Arpeggiator::RunTrigger(int from, int to, const float* trigger, ArpOutput& 
     } else if (!trigger) {
       begins = keyWaits;
     }
-    if (!begins && !(ends && mGateOpen) && t < gate) continue;
+    // A hand that comes a little late means the step at hand, as with the song's clock.
+    const bool isLate = !begins && trigger && mClock == kTriggered && HoldsNotes() && mNotes.At().begins &&
+                        mKeyPress == 0 && mTriggerAge + t - passed < mSampleRate * kLateHandSeconds;
+    if (!begins && !isLate && !(ends && mGateOpen) && t < gate) continue;
     Pass(passed, t, mPerFrame);
     passed = t;
     if (begins) {
+      mTriggerAge = 0;
       Step(t, output);
+    } else if (isLate) {
+      mNotes.Advance(Type(), mRandom);
+      Play(t, false, output);
     } else {
       Release(t, output);
     }

@@ -160,6 +160,7 @@ void Arpeggiator::Reset() {
   mDelay = -1;
   mStepPitch = mPitchOffset = mLengthOffset = mVelocityOffset = 0;
   mKeyPresses = mKeyPress = 0;
+  mTriggerAge = 1 << 28;
   mPulses.left = mPulses.waiting = 0;
 }
 

@@ -151,6 +151,7 @@ class Arpeggiator {
   bool mRestartPending = false, mStepRestartPending = false;
   bool mJustStopped = false;  // keys that come with this buffer sound at once
   int mPressAge = 0;          // frames since a hand came down
+  int mTriggerAge = 1 << 28;  // frames since the trigger rose
 
   bool mGateOpen = false;
   double mPlayed = 0;  // part of the step since its note began

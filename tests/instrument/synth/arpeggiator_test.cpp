@@ -449,6 +449,18 @@ TEST(Arpeggiator, TheTriggerMovesTheSteps) {
   EXPECT_EQ(position.arp.CurrentStep(), 15);
 }
 
+TEST(Arpeggiator, ALateHandPlaysTheStepThatTheTriggerHasBegun) {
+  for (const auto& [late, isSong, first] :
+       {std::tuple{900, false, 6900}, {900, true, 12000}, {2500, false, 12000}}) {
+    Player player;
+    for (int i = 0; i < 24000; ++i) player.trigger.push_back(i % 6000 < 3000);
+    player.Key(60, 100, 6000 + late, isSong);
+    player.Play(20000);
+    EXPECT_EQ(player.Times().at(0), first) << late;
+    EXPECT_EQ(player.arp.CurrentStep(), 3) << "it takes no step of its own";
+  }
+}
+
 TEST(Arpeggiator, ItsPulseIsHighForHalfOfEachStep) {
   Player player;
   player.Key(60);

@@ -228,7 +228,7 @@ void NoteDesk::Paste() {
 
 // The beginning of the cell there.
 double NoteDesk::CellAt(double beat) const {
-  const double cell = OnSong(beat, SnapDownWithSwing, mTools.model.Services().Swing());
+  const double cell = OnSong(beat, SnapDownWithSwing, Step(), mTools.model.Services().Swing());
   return std::clamp(cell, 0.0, std::max(Clip()->length - mTools.model.Grid().step, 0.0));
 }
 

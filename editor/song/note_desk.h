@@ -71,17 +71,21 @@ class NoteDesk {
   double Cursor() const { return mTools.model.view.noteCursor; }
   void MoveCursor(double beat);
   // What snaps, snaps to the lines of the song, wherever the clip begins.
-  double Snap(double beat) const { return OnSong(beat, SnapTo); }
-  double SnapDown(double beat) const { return OnSong(beat, editor::SnapDown); }
-  double SnapNote(double beat) const { return OnSong(beat, SnapWithSwing, mTools.model.Services().Swing()); }
+  double Snap(double beat) const { return Snap(beat, Step()); }
+  double Snap(double beat, double step) const { return OnSong(beat, SnapTo, step); }
+  double SnapDown(double beat) const { return OnSong(beat, editor::SnapDown, Step()); }
+  double SnapNote(double beat, double step) const {
+    return OnSong(beat, SnapWithSwing, step, mTools.model.Services().Swing());
+  }
   double CellAt(double beat) const;  // where a new note begins
 
  private:
   void ShowAround(double beat, float x);
+  double Step() const { return mTools.model.Grid().step; }
   template <class Way, class... Swing>
-  double OnSong(double beat, Way snap, Swing... swing) const {
+  double OnSong(double beat, Way snap, double step, Swing... swing) const {
     const double start = Clip() ? Clip()->start : 0;
-    return snap(start + beat, mTools.model.Grid().step, swing...) - start;
+    return snap(start + beat, step, swing...) - start;
   }
   void FollowCopies();
   void ForgetGone(const velmora_seq::Item& clip);

@@ -15,6 +15,8 @@ constexpr double kFrameAfter = 0.25;  // seconds until a press on no note draws 
 constexpr float kSliver = 8;          // units of a note that a frame may touch without taking it
 constexpr float kFingerHeight = 52;   // a note is kept so far above the finger that holds it
 constexpr float kShortest = 0.01f;    // beats, without a grid
+constexpr double kPlayed = 1.25;      // a quarter note that was played is somewhat shorter than a beat
+constexpr double kNarrow = 16;        // units: finer lines than these would be hard to hit
 
 NotePlaces PlacesOf(const SongTools& tools) {
   return {tools.places, tools.model.view};
@@ -30,6 +32,10 @@ class MoveNotes final : public SongGesture {
         mBeat(tools.model.view.time.TimeAt(at.x)) {
     mKey = PlacesOf(tools).KeyAt(at.y);
     mHeard = note.pitch;
+    // From afar the grid has bars alone. A note moves by its own length even there, and gets shorter by half.
+    const TimeAxis& time = tools.model.view.time;
+    const double lines = std::max(note.length * kPlayed / (stretches ? 2 : 1), kNarrow / time.Density());
+    mStep = tools.model.Grid(std::min(time.Shown(), BeatGrid::ShownFor(lines))).step;
   }
   ~MoveNotes() override { mDesk.SetMoving(false); }
   Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
@@ -47,14 +53,14 @@ class MoveNotes final : public SongGesture {
     const double density = mTools.model.view.time.Density();
     if (mStretches) {
       const double end = std::min(mNote.start + mNote.length, mDesk.Clip()->length);  // where it is seen
-      const double to = at.Pull(end, way, density, [this](double beat) { return mDesk.Snap(beat); });
-      const double shortest = at.isFree ? kShortest : mTools.model.Grid().step;
+      const double to = at.Pull(end, way, density, [this](double beat) { return mDesk.Snap(beat, mStep); });
+      const double shortest = at.isFree ? kShortest : mStep;
       Change(
           [&](Item& its) { mDrag.Stretch(its, static_cast<float>(to - end), static_cast<float>(shortest)); });
       return nullptr;
     }
     const double start = at.Pull(mNote.start, way, density,
-                                 [this](double beat) { return std::max(mDesk.SnapNote(beat), 0.0); });
+                                 [this](double beat) { return std::max(mDesk.SnapNote(beat, mStep), 0.0); });
     const float y = at.y - (at.mod.IsTouch() ? kFingerHeight : 0);
     const int keys = PlacesOf(mTools).KeyAt(y) - mKey;
     Change([&](Item& its) { mDrag.Move(its, static_cast<float>(start) - mNote.start, keys); });
@@ -78,6 +84,7 @@ class MoveNotes final : public SongGesture {
   const Note mNote;  // the one that was pressed, as it was
   const bool mStretches;
   const double mBeat;
+  double mStep = 0;
   int mKey = 0, mHeard = 0;
   std::unique_ptr<SongEdit> mEdit;
   NoteDrag mDrag;

@@ -95,7 +95,8 @@ class SongModel {
   void ChooseRow(int row);
 
   double Bar() const { return mSong.BeatsPerBar(); }
-  BeatGrid Grid() const { return {view.time.Shown(), mSong.meterNum, 4.0 / mSong.meterDen, mSong.length}; }
+  BeatGrid Grid() const { return Grid(view.time.Shown()); }
+  BeatGrid Grid(double shown) const { return {shown, mSong.meterNum, 4.0 / mSong.meterDen, mSong.length}; }
   double Snap(double beat) const { return SnapTo(beat, Grid().step); }
 
   SongSelection selection;

@@ -45,6 +45,10 @@ BeatGrid::BeatGrid(double shown, int beats, double beat, double length)
   step = std::min(step, length);
 }
 
+double BeatGrid::ShownFor(double step) {
+  return kFewest * step;
+}
+
 bool BeatGrid::IsBar(double beat) const {
   const double bars = beat / bar;
   return std::fabs(bars - std::round(bars)) < kHair;

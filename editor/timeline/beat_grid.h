@@ -12,6 +12,7 @@ struct BeatGrid {
   double lines;  // from one to the next, sixteen bars at most
   double bar;
 
+  static double ShownFor(double step);  // so much in view has steps that are shorter than this one
   bool IsBar(double beat) const;
 };
 

@@ -338,6 +338,27 @@ TEST(SongParts, ANoteNeverGoesAgainstTheHand) {
   EXPECT_EQ(note().start, 16.97f);
 }
 
+// From afar the grid is coarser than a quarter note, which still goes by beats and ends by halves.
+TEST(SongParts, AShortNoteFollowsTheHandFromAfar) {
+  for (const double shown : {28., 60.}) {
+    Song song(PlayedBars());
+    song.DoubleClick(song.X(18), song.Y(0));
+    song.Window().Advance(1);
+    TimeAxis& time = song.tools.model.view.time;
+    time.ZoomTo(time.Length() / shown, time.Left(), 0);
+    song.tools.model.Touch();
+    song.Window().Advance(0.05);
+    ASSERT_GE(song.tools.model.Grid().step, 2);
+    const auto note = [&] { return song.Clip().notes[17]; };  // at 16.97, a beat long
+    const float beat = song.X(1) - song.X(0), y = song.KeyY(61);
+    song.Drag(song.X(17.4), y, song.X(17.4) + beat, y);
+    EXPECT_NEAR(note().start, 18, 0.001) << shown;
+    const float edge = song.X(19) - 3;
+    song.Drag(edge, y, edge - beat / 2, y);
+    EXPECT_NEAR(note().length, 0.5, 0.001) << shown;
+  }
+}
+
 TEST(SongParts, AClickMeansOneOfTheChosenNotes) {
   Song song(OneClip());
   song.DoubleClick(song.X(5), song.Y(0));

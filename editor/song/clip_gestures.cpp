@@ -17,6 +17,7 @@ namespace {
 
 constexpr double kMarqueeAfter = 0.25;
 constexpr float kShortestFree = 0.01f;  // beats, for an edge that doesn't snap
+constexpr double kHair = 0.001;         // beats
 
 // Clips that the hand holds. The song's edit begins with the first move: a click changes nothing.
 class HeldClips {
@@ -41,6 +42,22 @@ class HeldClips {
   Project& Song() { return mEdit->song; }
   bool IsTaken() const { return mEdit.has_value(); }
   void Arrive(const ClipSet& clips) { mEdit->arrived = clips; }
+  // Where a beat of them goes that is pulled to another one. All stop with the first that comes to an end of
+  // the song, but on a line.
+  double Reach(double from, double to, bool isFree) {
+    const auto [back, ahead] = drag.Room();
+    const double first = from + back, last = from + ahead, step = mTools.model.Grid().step;
+    double line = to;
+    if (to < first) line = std::min(SnapUp(first, step), from);
+    if (to > last) line = std::max(SnapDown(last + kHair, step), from);
+    mProblem = "";
+    if (to > last + kHair) mProblem = "The song ends here. BARS makes it longer.";
+    if (to < first && line > first + kHair) mProblem = "The first clip has no room before bar 1.";
+    return isFree ? to : line;
+  }
+  void TellProblem(const SongPointer& at) {
+    if (*mProblem) mTools.dialogs.TellAt(at.x, at.y, mProblem);
+  }
 
   ClipDrag drag;
   double start = 0, end = 0;  // of the clip below the hand
@@ -49,6 +66,7 @@ class HeldClips {
  private:
   SongTools& mTools;
   std::optional<SongEdit> mEdit;
+  const char* mProblem = "";  // why they are not where they were pulled to
 };
 
 class MoveClips final : public SongGesture {
@@ -79,14 +97,16 @@ class MoveClips final : public SongGesture {
     const bool isOnButton = mTools.held.takesNewTrack && at.x >= add.L && at.x <= add.R;
     const TimeAxis& time = model.view.time;
     const double way = isOnButton ? 0 : time.TimeAt(at.x) - mGrip - mClips.start;
-    const double start =
+    const double wanted =
         at.Pull(mClips.start, way, time.Density(), [&](double beat) { return model.Snap(beat); });
+    const double start = mClips.Reach(mClips.start, wanted, at.isFree);
     mClips.drag.Move(mClips.Song(), static_cast<float>(start - mClips.start));
     mTools.held.clips = &mMovers;
     model.Touch();
     return nullptr;
   }
   void Release(const SongPointer& at) override {
+    mClips.TellProblem(at);
     if (!mClips.IsTaken() && !at.mod.S && !at.mod.C) {  // a click means this clip alone
       mTools.model.selection.Choose({mClip});
       mTools.model.ArmChosenTracks();
@@ -132,13 +152,16 @@ class PullEdge final : public SongGesture {
     SongModel& model = mTools.model;
     const TimeAxis& time = model.view.time;
     const double way = time.TimeAt(at.x) - mGrip - mFrom;
-    const double edge = at.Pull(mFrom, way, time.Density(), [&](double beat) { return model.Snap(beat); });
+    double edge = at.Pull(mFrom, way, time.Density(), [&](double beat) { return model.Snap(beat); });
+    const bool grows = (edge < mFrom) == (mEdge == ClipDrag::Edge::kStart);
+    edge = grows ? mClips.Reach(mFrom, edge, at.isFree) : edge;
     const double shortest = at.isFree ? kShortestFree : model.Grid().step;
     mClips.drag.Pull(mClips.Song(), mEdge, static_cast<float>(edge - mFrom), static_cast<float>(shortest),
                      mStretch);
     model.Touch();
     return nullptr;
   }
+  void Release(const SongPointer& at) override { mClips.TellProblem(at); }
   Scrolls ScrollsAtEdge() const override { return Scrolls::kSideways; }
 
  private:

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "controls/cards/hint_overlay.h"
 #include "editor/song/song_colors.h"
 #include "editor/song/song_gestures.h"
 #include "editor/song/song_hints.h"
@@ -497,6 +498,10 @@ void MidiSeqOverlay::AskAboutRegion(int region, float x) {
   mRegionMenu.AddItem("Edit Text", kEditText);
   mRegionMenu.AddItem("Remove", kRemove);
   Graphics()->CreatePopupMenu(*this, mRegionMenu, {x - 2, mPlaces.regions.T, x + 2, mPlaces.regions.B});
+}
+
+void MidiSeqOverlay::TellAt(float x, float y, std::string text) {
+  controls::TellBeside(*Graphics(), IRECT::Around(x, y, 2, 2), std::move(text));
 }
 
 void MidiSeqOverlay::AskForName(uint32_t identity) {

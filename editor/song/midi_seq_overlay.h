@@ -55,6 +55,7 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   void AskWhatToClear() override;
   void AskForLength() override;
   void AskAboutRegion(int region, float x) override;
+  void TellAt(float x, float y, std::string text) override;
   void AskForName(uint32_t region);
 
   void Follow();

@@ -22,6 +22,17 @@ constexpr int kKeysAbove = 3;          // the highest note, when a clip is opene
 constexpr int kHighestEmpty = 63;      // the upper key of a clip without notes, unless its block plays others
 constexpr float kBelowEdge = 0.4f;  // of the keys in view: those below the last key of a part of the keyboard
 
+// How far behind a phrase its copy begins. Music comes a hair early and rings on: both ends count at the
+// nearest lines, and what fills more than half a bar takes whole ones, rests included. The last note that is
+// struck isn't covered.
+double RepeatAfter(double start, double last, double end, const BeatGrid& grid) {
+  constexpr double kLate = 0.1;  // beats that an end rings on
+  const bool isLong = end - start > grid.bar / 2 + kLate;
+  const double step = isLong ? grid.bar : grid.step;
+  const double filled = isLong ? SnapTo(end - start, step) : SnapTo(end, step) - SnapTo(start, step);
+  return std::max(filled, BehindNotes(start, last, step));
+}
+
 }  // namespace
 
 // A block with a part of the keyboard shows where that ends: there a drum lies beside the next ones.
@@ -199,9 +210,9 @@ void NoteDesk::Copy() {
   if (copied.empty()) return;
   mCopied = std::move(copied);
   const double start = mCopied.front().start, inSong = clip->start + start;
-  mCopiedLength = RepeatAfter(inSong, inSong + LengthOfNotes(mCopied), mTools.model.Grid());
-  const double lead = inSong - SnapTo(inSong, 0.5);
-  mCopiedLead = std::fabs(lead) <= kBeside ? lead : 0;
+  mCopiedLength = RepeatAfter(inSong, clip->start + mCopied.back().start, inSong + LengthOfNotes(mCopied),
+                              mTools.model.Grid());
+  mCopiedLead = inSong - MeantBeat(inSong);
   mCopies.Begin(Cursor(), start + mCopiedLength);
   mTools.model.Touch();
 }

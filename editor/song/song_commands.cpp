@@ -85,13 +85,13 @@ void SongCommands::Paste() {
   if (board.IsEmpty()) return;
   mModel.Follow();  // an undo may have come since the last frame
   FollowCopies();
-  const double length = mModel.Song().length, stride = board.Stride(static_cast<float>(mModel.Bar()));
+  const auto bar = static_cast<float>(mModel.Bar());
+  const double stride = board.Stride(bar), last = mModel.Song().length - board.Room(bar) + kHair;
   const bool rests = !mTransport.IsPlaying(), goesOn = rests && mTransport.Moves() == mMoves;
   const double position = std::max(mTransport.Position(), 0.0);
   double beat = goesOn ? mCopies.Place() : position;
-  if (!rests) beat = std::max(std::min(mModel.Snap(beat), length - stride), 0.0);
-  if (beat + stride > length + kHair)
-    return mModel.Services().Tell("The copy has no room before the end of the song.");
+  if (!rests) beat = std::max(std::min(mModel.Snap(beat), SnapDown(last, mModel.Grid().step)), 0.0);
+  if (beat > last) return mModel.Services().Tell("The copy has no room before the end of the song.");
 
   // Back to their rows, unless another one was chosen since that can take them.
   const int row = mModel.FocusedRow();
@@ -154,7 +154,8 @@ void SongCommands::PasteGuests() {
       SetSongLength(song, std::max(song.length, static_cast<float>(bars) * bar));
       if (song.loopStart > *beat || song.loopEnd < *beat + board.length) song.loopStart = song.loopEnd = 0;
     }
-    if (*beat + stride > song.length + kHair) return "The copy has no room before the end of the song.";
+    if (*beat + board.Room(bar) > song.length + kHair)
+      return "The copy has no room before the end of the song.";
     ClipBoard onRows = PutOnRows(board, tunes, rows);
     onRows.KeepSpeed(song.tempo);
     PasteClips(song, onRows, static_cast<float>(*beat), 0,

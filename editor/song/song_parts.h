@@ -16,6 +16,8 @@ class SongDialogs {
   virtual void AskWhatToClear() = 0;
   virtual void AskForLength() = 0;
   virtual void AskAboutRegion(int region, float x) = 0;
+  // Says beside the hand why something goes no further.
+  virtual void TellAt(float x, float y, std::string text) = 0;
 };
 
 // What a hand does to the picture, as long as it does.

@@ -69,11 +69,4 @@ double SnapDownWithSwing(double beat, double step, double swing) {
   return beat - pair < late ? pair : pair + late;
 }
 
-double RepeatAfter(double start, double end, const BeatGrid& grid) {
-  constexpr double kLate = 0.1;  // beats that an end rings on
-  const double length = end - start;
-  if (length > grid.bar / 2 + kLate) return std::max(std::round(length / grid.bar), 1.0) * grid.bar;
-  return std::max(SnapTo(end, grid.step) - SnapTo(start, grid.step), grid.step);
-}
-
 }  // namespace editor

@@ -20,8 +20,4 @@ struct BeatGrid {
 double SnapWithSwing(double beat, double step, double swing);
 double SnapDownWithSwing(double beat, double step, double swing);  // to the step that has begun last
 
-// How far behind a phrase its copy begins. Music comes a hair early and rings on: both ends count at the
-// nearest lines, and what fills more than half a bar takes whole ones, rests included.
-double RepeatAfter(double start, double end, const BeatGrid& grid);
-
 }  // namespace editor

@@ -26,7 +26,7 @@ double TimeAxis::TimeAtLimited(float x) const {
 }
 
 void TimeAxis::ScrollTo(double start) {
-  const double last = mLength - Shown() + std::min(mMargin / Density(), Shown());
+  const double hidden = mLength - Shown(), last = hidden + std::min({mMargin / Density(), Shown(), hidden});
   mStart = std::clamp(std::isfinite(start) ? start : 0, 0.0, std::max(last, 0.0));
 }
 

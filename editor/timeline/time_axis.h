@@ -11,7 +11,8 @@ class TimeAxis {
   // Where it lies on screen. What was on the left stays there.
   void Place(float left, float right);
   void SetLength(double length);
-  // So much room can be scrolled into view behind the end, for what stands beside it.
+  // So much room can be scrolled into view behind the end, for what stands beside it. When nearly all is
+  // shown it is less, or the beginning would be hidden for it.
   void SetMargin(float margin);
 
   float Left() const { return mLeft; }

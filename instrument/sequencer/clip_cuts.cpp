@@ -50,6 +50,15 @@ void ShowAll(Item& clip) {
 
 }  // namespace
 
+double MeantBeat(double beat) {
+  const double line = std::round(2 * beat) / 2;
+  return std::fabs(beat - line) <= kBeside ? line : beat;
+}
+
+double BehindNotes(double first, double last, double step) {
+  return (std::floor((MeantBeat(last) - MeantBeat(first)) / step + kSameBeat) + 1) * step;
+}
+
 bool AreAlike(const Note& a, const Note& b) {
   const auto tag = [](const Note& note) { return note.tag < 0 ? note.pitch : note.tag; };
   return a.pitch == b.pitch && a.velocity == b.velocity && tag(a) == tag(b);

@@ -10,6 +10,13 @@ namespace velmora_seq {
 // Beats that a note may lie beside the one that it means. The shortest notes that are written are longer.
 inline constexpr float kBeside = 0.12f;
 
+// The half beat that a note means which lies a hair beside it. Others mean the place where they are.
+double MeantBeat(double beat);
+
+// How many beats behind a phrase its copy begins at least, in whole steps, so that it covers none of these
+// notes: what counts is where the first and the last one begin, not how long that one rings on.
+double BehindNotes(double first, double last, double step);
+
 // The clip begins so many beats further on in its music. What lies before it then is hidden, and what was
 // hidden comes back.
 void MoveStart(Item& clip, float beats);

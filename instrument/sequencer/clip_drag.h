@@ -1,5 +1,6 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "instrument/sequencer/clips.h"
@@ -22,6 +23,8 @@ class ClipDrag {
   // Those on rows of this kind.
   ClipSet Clips(RowKind kind) const;
 
+  // So many beats all clips can go back and ahead.
+  std::pair<float, float> Room() const { return {mMoves.low, mMoves.high}; }
   // Moves all clips by so many beats, or as far as the first one of them can go. Tells how far.
   float Move(Project& song, float beats);
   // Pulls an edge of all clips by so many beats. Stretching takes the notes or the sample's speed along; else

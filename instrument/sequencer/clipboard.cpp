@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/clip_lanes.h"
 #include "instrument/sequencer/links.h"
@@ -24,7 +25,12 @@ std::optional<float> CarryTo(int from, int to, AutomationEnvelope& lane, const C
 }  // namespace
 
 float ClipBoard::Stride(float bar) const {
-  return length > bar ? std::max(std::round(length / bar), 1.0f) * bar : length;
+  if (length < bar - kBeside) return length;
+  float last = start;
+  for (const Entry& entry : entries)
+    for (const Note& note : entry.clip.notes)
+      if (note.start < entry.clip.length) last = std::max(last, entry.clip.start + note.start);
+  return std::max(std::round(length / bar) * bar, static_cast<float>(BehindNotes(start, last, bar)));
 }
 
 void ClipBoard::KeepSpeed(double songTempo) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <optional>
 #include <vector>
@@ -25,8 +26,10 @@ struct ClipBoard {
 
   bool IsEmpty() const { return entries.empty(); }
   // How far the next copy lies behind this one. A take is as long as it ran, and a file ends with its last
-  // note: what is longer than a bar goes on by whole bars.
+  // note: what fills a bar goes on by whole bars, and covers no note.
   float Stride(float bar) const;
+  // What it needs before the end of the song: what rings on may be cut there.
+  float Room(float bar) const { return std::min(length, Stride(bar)); }
   // For a song of another tempo: all clips begin on their beats there, but sounds keep their speed.
   void KeepSpeed(double songTempo);
 };

@@ -76,6 +76,7 @@ class Desk : public SongDialogs {
   void LeaveSong() override { asked = "leave"; }
   void AskWhatToClear() override { asked = "clear"; }
   void AskForLength() override { asked = "length"; }
+  void TellAt(float, float, std::string text) override { told = std::move(text); }
   void AskAboutRegion(int region, float) override { asked = "region " + std::to_string(region); }
 
   FakeSong fake;
@@ -88,7 +89,7 @@ class Desk : public SongDialogs {
   std::vector<SongPart*> parts;
   SongTools tools{model, transport, commands, audition, *this, places, held, parts};
   SongHand hand;
-  std::string asked;
+  std::string asked, told;
 
  private:
   void Place() {
@@ -167,6 +168,51 @@ TEST(SongGestures, EdgesPullTheBoundaryOrTheNotes) {
   desk.held.handlesOnLeft = true;
   pull(ClipButton::kLength, 2);
   EXPECT_EQ(RowText(desk.fake.song, 0), "2+8 8+4");
+}
+
+// The others go on at their places, and these have to stay in time with them.
+TEST(SongGestures, ClipsStopAtTheLastLineBeforeTheEndsOfTheSong) {
+  Project song;
+  song.length = 128;
+  song.tracks[0].items = {MakeItem(96, 25)};
+  song.tracks[1].items = {MakeItem(92, 8), MakeItem(3, 8)};
+  Desk desk(song);
+  const float bar = desk.X(4) - desk.X(0);
+  const auto pull = [&](float beat, int row, float bars) {
+    desk.told = "";
+    desk.Wait(0.5);
+    desk.Drag(desk.X(beat), desk.Y(row), desk.X(beat) + bars * bar, desk.Y(row));
+  };
+  desk.Choose({{0, 0}});
+  pull(100, 0, 4);
+  EXPECT_EQ(RowText(desk.fake.song, 0), "100+25");
+  EXPECT_EQ(desk.told, "The song ends here. BARS makes it longer.");
+  pull(104, 0, 4);
+  EXPECT_EQ(RowText(desk.fake.song, 0), "100+25");
+  EXPECT_EQ(desk.told, "The song ends here. BARS makes it longer.");
+  pull(104, 0, -1);
+  EXPECT_EQ(RowText(desk.fake.song, 0), "96+25");
+  EXPECT_EQ(desk.told, "");
+
+  // All stay together, with clips as with their ends.
+  desk.Choose({{0, 0}, {1, 1}});
+  const auto pullEnd = [&](float bars) {
+    desk.told = "";
+    desk.held.handlesOnLeft = false;
+    desk.Wait(0.5);
+    const IRECT handle = desk.places.Of(ClipButton::kLength);
+    desk.Drag(handle.MidX(), handle.MidY(), handle.MidX() + bars * bar, handle.MidY());
+  };
+  desk.model.selection.Add(desk.model.Song().tracks[1].items[1].identity);
+  pullEnd(4);
+  EXPECT_EQ(RowText(desk.fake.song, 1), "3+8 92+12");
+  EXPECT_EQ(RowText(desk.fake.song, 0), "96+29");
+  EXPECT_EQ(desk.told, "The song ends here. BARS makes it longer.");
+  desk.Choose({{1, 0}, {1, 1}});
+  desk.model.selection.Add(desk.model.Song().tracks[1].items[1].identity);
+  pull(97, 1, -2);
+  EXPECT_EQ(RowText(desk.fake.song, 1), "3+8 92+12");
+  EXPECT_EQ(desk.told, "The first clip has no room before bar 1.");
 }
 
 TEST(SongGestures, AClipShowsTheHandlesOfAnEndThatCanBePulled) {

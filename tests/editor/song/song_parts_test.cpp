@@ -318,6 +318,26 @@ TEST(SongParts, ABarThatWasPlayedIsFramedAndCopiedABarOnAtAnyZoom) {
   }
 }
 
+TEST(SongParts, ACopiedPhraseCoversNoneOfItsNotes) {
+  struct Case {
+    size_t notes;
+    double next;
+  };
+  for (const auto& [notes, next] : {Case{2, 2}, Case{4, 4}, Case{5, 8}}) {
+    Song song(PlayedBars());
+    song.DoubleClick(song.X(18), song.Y(0));
+    NoteDesk& desk = song.notes.Desk();
+    NoteChoice chosen;
+    for (size_t i = 12; i < 12 + notes; ++i) chosen.insert(desk.Clip()->notes[i].identity);
+    desk.Choose(chosen);
+    desk.Copy();
+    desk.Paste();
+    double first = 128;
+    for (const uint32_t note : desk.Chosen()) first = std::min<double>(first, desk.Find(note)->start);
+    EXPECT_NEAR(first, 11.97 + next, 0.001) << notes;
+  }
+}
+
 TEST(SongParts, ANoteNeverGoesAgainstTheHand) {
   Song song(PlayedBars());
   song.DoubleClick(song.X(18), song.Y(0));

@@ -271,6 +271,27 @@ TEST(SongCommands, CopiesOfATakeStayInTime) {
   }
 }
 
+// How long a clip rings on doesn't count, but what is struck there does.
+TEST(SongCommands, ACopyCoversNoNoteOfTheOneBefore) {
+  struct Case {
+    float length, lastNote, next;
+  };
+  for (const auto& [length, lastNote, next] : {Case{5, 4, 8}, Case{5, 3, 4}, Case{5, 3.95f, 8},
+                                               Case{5, 3.75f, 4}, Case{3.95f, 3, 4}, Case{3, 2, 3}}) {
+    Project song;
+    song.tracks[2].items = {MakeItem(0, length, {MakeNote(0, 1, 60), MakeNote(lastNote, 1, 62)})};
+    Desk desk(song);
+    desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+    desk.commands.Copy();
+    desk.commands.Paste();
+    desk.commands.Paste();
+    const std::vector<Item>& clips = desk.fake.song.tracks[2].items;
+    ASSERT_EQ(clips.size(), next == 8 ? 2u : 3u) << length;  // of 16 beats
+    EXPECT_EQ(clips[1].start, next) << length << " " << lastNote;
+    EXPECT_EQ(clips.back().start, next == 8 ? 8 : 2 * next);
+  }
+}
+
 TEST(SongCommands, ClearsWhatIsChosen) {
   Project song;
   for (Track& track : song.tracks) track.items = {MakeItem(0, 2)};

@@ -31,10 +31,25 @@ TEST(TimeAxis, ShowsAMarginBehindItsEnd) {
   axis.ScrollTo(5);
   EXPECT_EQ(axis.Start(), 0);
   axis.SetMargin(100);
-  axis.ScrollTo(5);
-  EXPECT_EQ(axis.Start(), 2);
+  axis.ZoomTo(2, 800);
+  axis.ScrollTo(50);
+  EXPECT_EQ(axis.Start(), 9);
   axis.SetLength(4);  // the margin is shorter now
-  EXPECT_EQ(axis.Start(), 0.5);
+  EXPECT_EQ(axis.Start(), 2.25);
+}
+
+// Somebody who sees all of it doesn't look for more.
+TEST(TimeAxis, HidesNoBeginningForItsMargin) {
+  TimeAxis axis(288);
+  axis.Place(0, 1500);
+  axis.SetMargin(92);
+  axis.ZoomTo(3, 1100);
+  axis.ScrollTo(500);
+  for (double zoom = 3; zoom > 1; zoom /= 1.1) axis.ZoomTo(zoom, 750);
+  axis.ZoomTo(1, 750);
+  EXPECT_EQ(axis.Start(), 0);
+  axis.ScrollBy(50);
+  EXPECT_EQ(axis.Start(), 0);
 }
 
 TEST(BeatGrid, DividesBarsAsTheirMeterDoes) {

@@ -100,10 +100,10 @@ void LoadPreset(IGraphics& g, PresetHost& presets, const std::string& path) {
   ChangePreset(g, presets, [&presets, path] { presets.Load(path); });
 }
 void LoadNextPreset(IGraphics& g, PresetHost& presets) {
-  ChangePreset(g, presets, [&presets] { presets.LoadNext(); });
+  if (presets.HasNext()) ChangePreset(g, presets, [&presets] { presets.LoadNext(); });
 }
 void LoadPreviousPreset(IGraphics& g, PresetHost& presets) {
-  ChangePreset(g, presets, [&presets] { presets.LoadPrevious(); });
+  if (presets.HasPrevious()) ChangePreset(g, presets, [&presets] { presets.LoadPrevious(); });
 }
 
 void ResetPreset(IGraphics& g, PresetHost& presets, std::function<void()> then) {

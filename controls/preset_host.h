@@ -37,7 +37,9 @@ class PresetHost {
   // --- What can be done. None of it asks before it replaces or deletes something: preset_actions.h does.
   // What goes wrong the product tells the user itself; then nothing has changed.
   virtual void Load(const std::string& path) = 0;
+  virtual bool HasNext() = 0;
   virtual void LoadNext() = 0;
+  virtual bool HasPrevious() = 0;
   virtual void LoadPrevious() = 0;
   virtual void LoadInit() = 0;
 

@@ -2,11 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 namespace editor {
 namespace {
 
 constexpr float kGap = 3;
+constexpr float kMiddle = 8;                  // of a clip's height: nobody else's buttons lie there
+constexpr float kFar = 1e6f;                  // rather anywhere else
+constexpr float kReach = 170, kReachUp = 70;  // from the clip to its buttons, at most
 
 bool Collide(const IRECT& a, const IRECT& b) {
   return !a.Empty() && !b.Empty() && a.L < b.R && b.L < a.R && a.T < b.B && b.T < a.B;
@@ -14,8 +19,11 @@ bool Collide(const IRECT& a, const IRECT& b) {
 
 class Placer {
  public:
-  Placer(SongPlaces& places, const IRECT& clip)
-      : p(places), mArea(places.lanes.Inset(2 * places.unit)), mClip(clip.Intersection(places.lanes)) {}
+  Placer(SongPlaces& places, const IRECT& clip, std::vector<IRECT> middles)
+      : p(places),
+        mArea(places.lanes.Inset(2 * places.unit)),
+        mClip(clip.Intersection(places.lanes)),
+        mMiddles(std::move(middles)) {}
 
   // Lengths are those of a wide window.
   IRECT Put(ClipButton button, float left, float top, float width, float height) {
@@ -34,9 +42,13 @@ class Placer {
            std::none_of(p.clipButtons.begin(), p.clipButtons.end(),
                         [&](const IRECT& taken) { return Collide(r, taken); });
   }
+  bool SparesOthers(const IRECT& r) const {
+    return std::none_of(mMiddles.begin(), mMiddles.end(),
+                        [&](const IRECT& middle) { return Collide(r, middle); });
+  }
   // Beside, above or below one of those that stand there.
   IRECT NearestRoom(const IRECT& wanted) const {
-    if (IsFree(wanted)) return wanted;
+    if (IsFree(wanted) && SparesOthers(wanted)) return wanted;
     const float gap = kGap * p.unit;
     std::vector<float> xs{wanted.L}, ys{wanted.T};
     const auto addEdges = [&](const IRECT& taken) {
@@ -48,11 +60,11 @@ class Placer {
     addEdges(p.addAudioTrack);
     addEdges(mClip);
     IRECT nearest = wanted;
-    float least = 1e9f;
+    float least = 2 * kFar;
     for (const float x : xs) {
       for (const float y : ys) {
         const IRECT room = wanted.Moved(x - wanted.L, y - wanted.T);
-        const float way = std::hypot(x - wanted.L, y - wanted.T);
+        const float way = std::hypot(x - wanted.L, y - wanted.T) + (SparesOthers(room) ? 0 : kFar);
         if (way >= least || !mArea.Contains(room) || !IsFree(room)) continue;
         nearest = room;
         least = way;
@@ -63,15 +75,32 @@ class Placer {
 
   SongPlaces& p;
   const IRECT mArea, mClip;
+  const std::vector<IRECT> mMiddles;
 };
+
+std::vector<IRECT> MiddlesAround(const SongPlaces& p, const SongModel& model, int row, const IRECT& box) {
+  const float u = p.unit;
+  const IRECT around{box.L - kReach * u, box.T - kReachUp * u, box.R + kReach * u, box.B + kReachUp * u};
+  std::vector<IRECT> middles;
+  for (const RowPlace& other : p.order) {
+    if (other.row == row || other.bottom < around.T || other.top > around.B) continue;
+    for (const velmora_seq::Item& clip : velmora_seq::ClipsOf(model.Song(), other.row)) {
+      const IRECT its = p.Clip(model.view.time, other, clip);
+      const IRECT middle{its.L, its.MidY() - kMiddle / 2 * u, its.R, its.MidY() + kMiddle / 2 * u};
+      if (middle.Intersects(around)) middles.push_back(middle);
+    }
+  }
+  return middles;
+}
 
 }  // namespace
 
-void PlaceClipButtons(SongPlaces& p, const TimeAxis& time, const SongLook& look,
+void PlaceClipButtons(SongPlaces& p, const SongModel& model, const SongLook& look,
                       const velmora_seq::Item& clip, int row, const IRECT& box) {
+  const TimeAxis& time = model.view.time;
   const float u = p.unit;
   const bool left = look.handlesOnLeft;
-  Placer placer(p, box);
+  Placer placer(p, box, MiddlesAround(p, model, row, box));
   // Below the clip; in the lowest row there is room only above it.
   const auto beside = [&](float height) {
     const float below = box.B + kGap * u;

@@ -1,15 +1,15 @@
 #pragma once
 
 #include <algorithm>
-#include <cstdint>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
 namespace editor {
 
 // Copies that are pasted one behind the other, as long as the cursor stays where each of them has put it. One
-// that is gone again, by undo or by hand, leaves its place to the next.
+// that is gone again, by undo or by hand, leaves its place to the next. A Copy is a container of what names
+// its clips, notes or points.
+template <class Copy>
 class CopyRow {
  public:
   // The first copy will go there. The cursor may rest elsewhere.
@@ -17,7 +17,7 @@ class CopyRow {
     mSpots = {{{}, cursor, place}};
     mAt = 0;
   }
-  void Add(std::unordered_set<uint32_t> copy, double cursor, double place) {
+  void Add(Copy copy, double cursor, double place) {
     mSpots.resize(mAt + 1);  // those that are gone won't come back
     mSpots.push_back({std::move(copy), cursor, place});
     ++mAt;
@@ -37,7 +37,7 @@ class CopyRow {
 
  private:
   struct Spot {
-    std::unordered_set<uint32_t> copy;  // the clips or notes that lie before it
+    Copy copy;  // what lies before it
     double cursor, place;
   };
   std::vector<Spot> mSpots{{{}, -1, 0}};

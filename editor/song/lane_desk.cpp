@@ -1,6 +1,7 @@
 #include "editor/song/lane_desk.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "editor/song/lane_places.h"
@@ -9,6 +10,17 @@
 namespace editor {
 
 using namespace velmora_seq;
+
+namespace {
+
+// However the way from it to the next one is bent.
+bool HasPoint(const std::vector<AutomationPoint>& points, const AutomationPoint& point) {
+  const auto at = std::lower_bound(points.begin(), points.end(), point.beat,
+                                   [](const AutomationPoint& its, float beat) { return its.beat < beat; });
+  return at != points.end() && at->beat == point.beat && at->value == point.value;
+}
+
+}  // namespace
 
 const AutomationEnvelope* LaneDesk::Find(const Place& place) const {
   const Project& song = mTools.model.Song();
@@ -20,6 +32,7 @@ const AutomationEnvelope* LaneDesk::Find(const Place& place) const {
 void LaneDesk::Focus(const Place& place) {
   if (mFocused != place) Leave();
   mFocused = place;
+  if (Lane()) mTarget = Lane()->target;
   mTools.model.selection.Clear();
   mTools.model.row = place.row;
   mTools.model.Touch();
@@ -28,19 +41,29 @@ void LaneDesk::Focus(const Place& place) {
 void LaneDesk::Leave() {
   mFocused = {};
   mChosen.clear();
-  mNext = {};
+  mCopies.Begin(-1, 0);
   mDraws = false;
   mTools.model.Touch();
 }
 
 void LaneDesk::Follow() {
   const SongModel& model = mTools.model;
-  const bool isReplaced = std::exchange(mReplacements, model.Replacements()) != model.Replacements();
   mTools.model.LayLanes([this](int32_t target) { return mServices.ValueOf(target); });
   if (mFocused.row < 0) return;
+  FollowLane();
   const bool isThere = Lane() && ShowsLanes(model.Song(), mFocused.row);
-  if (isReplaced || !isThere || !model.selection.IsEmpty()) return Leave();
+  if (!isThere || !model.selection.IsEmpty()) return Leave();
   FollowPoints();
+  FollowCopies();
+}
+
+void LaneDesk::FollowLane() {
+  if (!HasRow(mTools.model.Song(), mFocused.row) || (Lane() && Lane()->target == mTarget)) return;
+  const auto& lanes = LanesOf(mTools.model.Song(), mFocused.row);
+  const auto its = std::find_if(lanes.begin(), lanes.end(),
+                                [this](const AutomationEnvelope& lane) { return lane.target == mTarget; });
+  mFocused.lane = its == lanes.end() ? -1 : static_cast<int>(its - lanes.begin());
+  mTools.model.Touch();
 }
 
 void LaneDesk::FollowPoints() {
@@ -55,13 +78,21 @@ void LaneDesk::FollowPoints() {
   Choose(std::move(found));
 }
 
+void LaneDesk::FollowCopies() {
+  const bool rests = mCursor == mCopies.Cursor();
+  const auto isThere = [this](const AutomationPoint& point) { return HasPoint(Lane()->points, point); };
+  if (!mCopies.Follow(isThere) || !rests) return;
+  mCursor = mCopies.Cursor();
+  mTools.model.Touch();
+}
+
 bool LaneDesk::ShowsLanes(const Project& song, int row) {
   return row < kFirstAudioRow ? song.tracks[row].lanesShown
                               : song.audioTracks[row - kFirstAudioRow].lanesShown;
 }
 
 void LaneDesk::MoveCursor(double beat) {
-  mNext = {};
+  mCopies.Begin(-1, 0);
   mCursor = beat;
 }
 
@@ -114,7 +145,7 @@ void LaneDesk::Retarget(const Place& place, int32_t target) {
   });
   if (isFlat)
     for (AutomationPoint& point : lane.points) point.value = mServices.ValueOf(target);
-  lane.target = target;
+  lane.target = mTarget = target;
   lane.name = mServices.NameOfTarget(target);
   mTools.model.Touch();
 }
@@ -184,25 +215,34 @@ void LaneDesk::Copy() {
   // The last point stays: the next curve begins behind it.
   mCopiedLength =
       std::max(SnapUp(end - hair, step) - SnapDown(start + hair, step), end - start + 2 * kPointsApart);
-  mNext = {mCursor, start + mCopiedLength};
+  mCopies.Begin(mCursor, start + mCopiedLength);
   mTools.model.Touch();
 }
 
 void LaneDesk::Paste() {
-  if (mCopied.empty()) return;
+  mTools.model.Follow();  // an undo may have come since the last frame
+  Follow();
+  if (!Lane() || mCopied.empty()) return;
   PointChoice pasted;
   const float length = mTools.model.Song().length;
-  const bool isNext = mCursor == mNext.cursor;
-  const double place = isNext ? mNext.place : mCursor;
-  if (isNext && place + mCopied.back().beat - mCopied.front().beat > length + kPointsApart)
+  const bool goesOn = mCursor == mCopies.Cursor();
+  const double place = goesOn ? mCopies.Place() : mCursor;
+  if (goesOn && place + mCopied.back().beat - mCopied.front().beat > length + kPointsApart)
     return mTools.model.Services().Tell("The copy has no room before the end of the song.");
+  std::vector<AutomationPoint> copy;
   Change([&](AutomationEnvelope& lane) {
+    const std::vector<AutomationPoint> before = lane.points;
     pasted = PastePoints(lane, mCopied, static_cast<float>(place), length);
+    for (const int i : pasted) copy.push_back(lane.points[i]);
+    // Those that lay there already don't tell whether the copy is there.
+    const auto isNew = [&](const AutomationPoint& point) { return !HasPoint(before, point); };
+    if (std::any_of(copy.begin(), copy.end(), isNew)) std::erase_if(copy, std::not_fn(isNew));
   });
   if (pasted.empty()) return;
   Choose(std::move(pasted));
+  if (!goesOn) mCopies.Begin(mCursor, place);
   mCursor = std::min<double>(place + mCopiedLength, length);
-  mNext = {mCursor, place + mCopiedLength};
+  mCopies.Add(std::move(copy), mCursor, place + mCopiedLength);
 }
 
 }  // namespace editor

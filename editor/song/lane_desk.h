@@ -1,5 +1,6 @@
 #pragma once
 
+#include "editor/song/copy_row.h"
 #include "editor/song/lane_services.h"
 #include "editor/song/song_parts.h"
 #include "instrument/sequencer/lane_edits.h"
@@ -20,8 +21,8 @@ class LaneDesk {
   const velmora_seq::AutomationEnvelope* Lane() const { return Find(mFocused); }
   void Focus(const Place& place);  // no clip is chosen then
   void Leave();
-  // Leaves it when clips were chosen, the song was replaced, or the row doesn't show its lanes any more. What
-  // is chosen follows its points, whoever else changes the lane.
+  // Leaves it when clips were chosen, the lane is gone, or its row doesn't show lanes any more. What is
+  // chosen follows its points, whoever else changes the lane.
   void Follow();
   static bool ShowsLanes(const velmora_seq::Project& song, int row);
 
@@ -73,21 +74,21 @@ class LaneDesk {
  private:
   SongTools& mTools;
   LaneServices& mServices;
-  Place mFocused;
+  void FollowLane();
   void FollowPoints();
+  void FollowCopies();
 
+  Place mFocused;
+  int32_t mTarget = 0;  // of that lane: it moves up when one above it goes
   velmora_seq::PointChoice mChosen;
   std::vector<velmora_seq::AutomationPoint> mKnown;  // the lane's points, as they were when these were chosen
 
   std::vector<velmora_seq::AutomationPoint> mCopied;
   double mCopiedLength = 0;  // in whole steps of the grid
-  struct Next {
-    double cursor = -1, place = 0;
-  } mNext;  // where the next copy goes, as long as the cursor stays where it is
+  CopyRow<std::vector<velmora_seq::AutomationPoint>> mCopies;
   bool mDraws = false;
   Held mHeld;
   double mCursor = 0;
-  uint64_t mReplacements = 0;  // of the song, as it was known
 };
 
 }  // namespace editor

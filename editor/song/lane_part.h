@@ -26,6 +26,7 @@ class LanePart final : public SongPart {
   bool HasButtonAt(const SongTarget& target, float x, float y) const override;
   bool Key(const iplug::IKeyPress& key) override;
   void Tick() override { mDesk.Follow(); }
+  void BeginAnew() override { mDesk.Leave(); }
   void DrawLanes(iplug::igraphics::IGraphics& g, const SongPlaces& places, const RowPlace& row) override;
   void DrawMoving(iplug::igraphics::IGraphics& g, const SongPlaces& places) override;
 

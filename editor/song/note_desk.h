@@ -97,7 +97,7 @@ class NoteDesk {
   std::vector<velmora_seq::Note> mCopied;
   double mCopiedLength = 0;  // until the next copy begins
   double mCopiedLead = 0;    // of the first note, when it was meant for a beat but played a hair beside it
-  CopyRow mCopies;
+  CopyRow<velmora_seq::NoteChoice> mCopies;
   uint64_t mSeen = 0;  // revision of the song
   int mHeardKey = -1;
   double mHeardAt = 0;

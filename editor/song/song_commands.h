@@ -59,7 +59,7 @@ class SongCommands {
 
   SongModel& mModel;
   SongTransport& mTransport;
-  CopyRow mCopies;
+  CopyRow<velmora_seq::ClipSet> mCopies;
   int mMoves = -1;     // of the playhead, since clips were copied or pasted last
   uint64_t mSeen = 0;  // revision of the song
 };

@@ -229,7 +229,7 @@ SongPlaces PlaceSong(const IRECT& bounds, SongModel& model, const SongLook& look
   if (!focused.IsValid()) return p;
   const Item& clip = ClipsOf(model.Song(), focused.row)[focused.index];
   const IRECT box = p.Clip(view.time, *p.Find(focused.row), clip);
-  if (box.Intersects(p.lanes)) PlaceClipButtons(p, view.time, look, clip, focused.row, box);
+  if (box.Intersects(p.lanes)) PlaceClipButtons(p, model, look, clip, focused.row, box);
   return p;
 }
 

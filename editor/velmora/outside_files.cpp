@@ -111,9 +111,10 @@ void OutsideFiles::FetchPicture(const std::string& address, const Place& place) 
 void OutsideFiles::OnIdle() {
   const auto isOnItsWay = [](const Download& download) { return !download.picture->HasEnded(); };
   if (!mSign->IsHidden() && std::none_of(mDownloads.begin(), mDownloads.end(), isOnItsWay)) mSign->Hide(true);
-  const bool isAsked = mGraphics.IsDialogOpen() || mGraphics.IsMenuOpen() || mGraphics.IsTextEntryActive();
+  const bool isBusy = mGraphics.IsDialogOpen() || mGraphics.IsMenuOpen() || mGraphics.IsTextEntryActive() ||
+                      mGraphics.ControlIsCaptured();  // no question opens below a hand
   for (Download& download : mDownloads) {
-    if (download.isTaken || isAsked || !download.picture->HasEnded()) continue;
+    if (download.isTaken || isBusy || !download.picture->HasEnded()) continue;
     download.isTaken = true;
     if (!download.picture->Error().empty()) {
       mVelmora.Tell("Image URL Import", download.picture->Error());
@@ -125,7 +126,7 @@ void OutsideFiles::OnIdle() {
   // A message that came over the question has pushed it aside.
   if (const std::string left = mChooser->TakeLeft(); !left.empty() && mGraphics.IsDialogOpen())
     mMedia.push_front(left);
-  if (isAsked) return;
+  if (isBusy) return;
   if (!mMedia.empty() && OpenWork(mServices.cards).TakesMedia()) {
     const std::string path = std::move(mMedia.front());
     mMedia.pop_front();

@@ -55,8 +55,14 @@ int VelmoraPresets::CountIn(const std::string& folder) const {
 void VelmoraPresets::Load(const std::string& path) {
   mPresets.LoadPreset(path);
 }
+bool VelmoraPresets::HasNext() {
+  return mPresets.HasNextPreset();
+}
 void VelmoraPresets::LoadNext() {
   mPresets.LoadNextPreset();
+}
+bool VelmoraPresets::HasPrevious() {
+  return mPresets.HasPrevPreset();
 }
 void VelmoraPresets::LoadPrevious() {
   mPresets.LoadPrevPreset();

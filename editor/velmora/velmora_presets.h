@@ -27,7 +27,9 @@ class VelmoraPresets final : public controls::PresetHost {
   int CountIn(const std::string& folder) const override;
 
   void Load(const std::string& path) override;
+  bool HasNext() override;
   void LoadNext() override;
+  bool HasPrevious() override;
   void LoadPrevious() override;
   void LoadInit() override;
 

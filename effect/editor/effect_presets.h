@@ -20,7 +20,9 @@ class EffectPresets final : public controls::PresetHost {
   std::string Folder() const override { return mPresets.GetPresetsRootPath(); }
 
   void Load(const std::string& path) override { mPresets.LoadPreset(path); }
+  bool HasNext() override { return mPresets.HasNextPreset(); }
   void LoadNext() override { mPresets.LoadNextPreset(); }
+  bool HasPrevious() override { return mPresets.HasPrevPreset(); }
   void LoadPrevious() override { mPresets.LoadPrevPreset(); }
   void LoadInit() override { mPresets.LoadInitPreset(); }
 

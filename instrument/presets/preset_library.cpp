@@ -61,16 +61,17 @@ bool PresetLibrary::LoadFirstOf(const std::vector<std::string>& paths) {
 }
 
 // Without a current one everything lies behind.
-bool PresetLibrary::LoadNextPreset() {
+std::vector<std::string> PresetLibrary::PathsBehind() {
   const std::vector<std::string> paths = Paths();
   const auto here = std::find(paths.begin(), paths.end(), Here());
-  return LoadFirstOf({here == paths.end() ? paths.begin() : here + 1, paths.end()});
+  return {here == paths.end() ? paths.begin() : here + 1, paths.end()};
 }
 
-bool PresetLibrary::LoadPrevPreset() {
+std::vector<std::string> PresetLibrary::PathsBefore() {
   const std::vector<std::string> paths = Paths();
   const auto here = std::find(paths.begin(), paths.end(), Here());
-  return here != paths.end() && LoadFirstOf({std::make_reverse_iterator(here), paths.rend()});
+  if (here == paths.end()) return {};
+  return {std::make_reverse_iterator(here), paths.rend()};
 }
 
 // --- Changes

@@ -33,8 +33,10 @@ class PresetLibrary {
   }  // what can't be loaded changes nothing
   virtual void LoadInitPreset() = 0;
   // The next or previous one that can be loaded, if there is one.
-  bool LoadNextPreset();
-  bool LoadPrevPreset();
+  bool LoadNextPreset() { return LoadFirstOf(PathsBehind()); }
+  bool LoadPrevPreset() { return LoadFirstOf(PathsBefore()); }
+  bool HasNextPreset() { return !PathsBehind().empty(); }
+  bool HasPrevPreset() { return !PathsBefore().empty(); }
 
   // --- Changes
   virtual std::filesystem::path SaveFolder() const = 0;  // where a save goes now
@@ -68,6 +70,9 @@ class PresetLibrary {
   bool Tell(const std::string& caption, const std::string& problem);  // gives false
 
  private:
+  // The nearest one comes first.
+  std::vector<std::string> PathsBehind();
+  std::vector<std::string> PathsBefore();
   std::string FindSuccessor(const std::string& path);
 
   std::vector<PresetNode> mPresets;

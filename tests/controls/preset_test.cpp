@@ -44,7 +44,9 @@ struct FakePresets : PresetHost {
   bool HasPacks() const override { return true; }
   std::string PackOf(const std::string&) const override { return "/user"; }
   void Load(const std::string& its) override { Did("load " + its); }
+  bool HasNext() override { return path != tree.back().path; }
   void LoadNext() override { Did("next"); }
+  bool HasPrevious() override { return !path.empty() && path != tree.front().path; }
   void LoadPrevious() override { Did("previous"); }
   void LoadInit() override { Did("init"); }
   Target SaveTarget(const std::string& name) const override {
@@ -139,13 +141,13 @@ TEST_F(Presets, NoOneLosesUnsavedChangesUnasked) {
                                                        {PresetAction::kReset, "init; "}};
   for (const auto& [action, done] : ways) {
     presets.done.clear();
-    presets.Play("Bass", false);
+    presets.Play("Lead", false);
     Press(action);
     EXPECT_FALSE(Asks()) << done;
     EXPECT_EQ(presets.done, done);
 
     presets.done.clear();
-    presets.Play("Bass", true);
+    presets.Play("Lead", true);
     Press(action);
     ASSERT_TRUE(Asks()) << done;
     EXPECT_EQ(presets.done, "");
@@ -155,6 +157,18 @@ TEST_F(Presets, NoOneLosesUnsavedChangesUnasked) {
     EXPECT_TRUE(Answer("Yes"));
     EXPECT_EQ(presets.done, done);
   }
+}
+
+TEST_F(Presets, NothingIsAskedWhereNoOtherOneLies) {
+  const std::pair<const char*, PresetAction> ends[] = {{"Bass", PresetAction::kPrevious},
+                                                       {"Default", PresetAction::kPrevious},
+                                                       {"Piano", PresetAction::kNext}};
+  for (const auto& [playing, action] : ends) {
+    presets.Play(playing, true);
+    Press(action);
+    EXPECT_FALSE(Asks()) << playing;
+  }
+  EXPECT_EQ(presets.done, "");
 }
 
 // What SAVE asks depends on what lies where the file goes, not on the name alone.
@@ -341,6 +355,7 @@ TEST_F(Presets, ASwipeStepsAndASmallMoveIsAClick) {
     host.Window().MoveTo(100 + dx, 30 + dy);
     host.Window().Release();
   };
+  presets.Play("Lead", false);
   drag(21, 2);
   drag(-30, 5);
   drag(21, 30);

@@ -4,6 +4,7 @@
 
 #include "editor/open_window.h"
 #include "editor/samples/sample_slicer_overlay.h"
+#include "editor/shared_files.h"
 #include "editor/velmora/outside_files.h"
 #include "framework/graphics/control.h"
 #include "instrument/core/song/song_desk.h"
@@ -83,6 +84,16 @@ TEST_F(OutsideFiles, BesideTheDisplaysAMenuAsksForTheOscillator) {
   open.Choose("OSC 3");
   TakeAll();
   EXPECT_TRUE(Until([&] { return !SampleOf(2).empty(); }));
+}
+
+TEST_F(OutsideFiles, WhatIsOpenedFromOutsideAsksWhenNoHandIsOnTheWindow) {
+  const IRECT master = open.Graphics().GetControlWithTag(Tag::kModWheel)->GetRECT();
+  open.Window().Press(master.MidX(), master.MidY());
+  ShareFile(WriteLoop("Loop.wav"));
+  for (int i = 0; i < 5; ++i) open.velmora.IdleTick();
+  EXPECT_FALSE(open.Graphics().IsMenuOpen());
+  open.Window().Release();
+  EXPECT_TRUE(Until([&] { return open.Graphics().IsMenuOpen(); }));
 }
 
 TEST_F(OutsideFiles, AMessageOverTheQuestionOnlyDelaysIt) {

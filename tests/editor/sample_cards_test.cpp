@@ -586,17 +586,17 @@ TEST_F(SampleCards, NoHalfMadeSampleGoesUnasked) {
   Drop(photo.string());
   auto& pictures = Find<ImageSampleOverlay>();
   ASSERT_TRUE(Until([&] { return pictures.Shown().width > 0; }));
-  const IControl& next = *open.Graphics().GetControlWithTag(Tag::kNext);
+  const IControl& reset = *open.Graphics().GetControlWithTag(Tag::kReset);
   const IRECT contrast = pictures.Places().Of(PictureSpot::kContrast);
   Pull(contrast.MidX(), contrast.MidY(), 120);
-  open.Window().Click(next);
+  open.Window().Click(reset);
   ASSERT_TRUE(open.Graphics().IsDialogOpen());
   open.Graphics().AnswerDialog("No");
   EXPECT_FALSE(pictures.IsHidden());
   Click(pictures.Places().Of(PictureSpot::kCancel));
   Drop(photo.string());
   ASSERT_TRUE(Until([&] { return pictures.Shown().width > 0; }));
-  open.Window().Click(next);
+  open.Window().Click(reset);
   EXPECT_FALSE(open.Graphics().IsDialogOpen()) << "it was only looked at";
 }
 

@@ -492,6 +492,46 @@ TEST(SongParts, ACurveThatWasPlayedIsCopiedToTheNextBar) {
   EXPECT_NEAR(points[3].beat, 7.97f, 0.001f);
 }
 
+TEST(SongParts, ACopyOfACurveThatIsUndoneLeavesItsPlaceToTheNext) {
+  Project project = OneClip();
+  project.tracks[0].lanesShown = true;
+  project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.5f}, {3.5f, 0.8f}, {4, 0.5f}, {16, 0.5f}})};
+  Song song(project);
+  const auto beats = [&] {
+    std::string text;
+    for (const AutomationPoint& point : song.fake.song.tracks[0].envelopes[0].points)
+      text += std::to_string(std::lround(10 * point.beat)) + " ";
+    return text;
+  };
+  song.lanes.Desk().Focus({0, 0});
+  song.lanes.Desk().Choose({0, 1});
+  song.Click(SongButton::kCopy);
+  for (int i = 0; i < 3; ++i) {
+    song.Click(SongButton::kPaste);
+    EXPECT_EQ(beats(), "0 35 40 75 160 ") << i;
+    song.fake.Undo();
+    if (i == 1) song.Window().Advance(0.05);
+  }
+  for (int i = 0; i < 2; ++i) song.Click(SongButton::kPaste);
+  EXPECT_EQ(beats(), "0 35 40 75 80 115 160 ") << "the next one comes behind it";
+}
+
+// What a wheel did below a clip goes with it, and its lane when nothing is left there.
+TEST(SongParts, ALaneKeepsTheFocusWhenTheOneAboveItGoes) {
+  Project project = OneClip();
+  project.tracks[0].lanesShown = true;
+  project.tracks[0].envelopes = {MakeEnvelope(kTargetPitchBend, {{4, 0.5f}, {5, 1}, {6, 0.5f}}),
+                                 MakeEnvelope(1, {{0, 0.5f}, {3, 0.8f}}),
+                                 MakeEnvelope(2, {{0, 0.5f}, {3, 1}})};
+  Song song(project);
+  song.lanes.Desk().Focus({0, 1});
+  song.Click(SongButton::kErase);
+  song.Click(song.X(5), song.Y(0));
+  ASSERT_EQ(song.fake.song.tracks[0].envelopes.size(), 2u);
+  ASSERT_TRUE(song.lanes.Desk().Lane());
+  EXPECT_EQ(song.lanes.Desk().Lane()->target, 1);
+}
+
 TEST(SongParts, SlideTakesTheSoundAlongWithTheHand) {
   for (const bool reverse : {false, true}) {
     Project project;

@@ -62,6 +62,29 @@ TEST(SongPlaces, NothingLiesOverAnythingElse) {
   }
 }
 
+// Or a press on that clip would reverse or delete the one beside it.
+TEST(SongPlaces, NoButtonOfAClipLiesOnTheMiddleOfAnother) {
+  for (const float length : {0.5f, 1.f, 4.f}) {
+    for (float start = 4; start <= 8; start += 0.25f) {
+      Project song;
+      song.length = 32;
+      song.audioTracks = {
+          {.items = {MakeClip(start, 1)}}, {.items = {MakeClip(6, length)}}, {.items = {MakeClip(start, 1)}}};
+      FakeSong fake(song);
+      SongModel model(fake);
+      model.Follow();
+      FitRows(kWindow, model);
+      model.selection.Choose({ClipsOf(model.Song(), kFirstAudioRow + 1)[0].identity});
+      const SongPlaces p = PlaceSong(kWindow, model, {});
+      for (const int row : {kFirstAudioRow, kFirstAudioRow + 2}) {
+        const IRECT clip = p.Clip(model.view.time, *p.Find(row), ClipsOf(model.Song(), row)[0]);
+        for (const IRECT& button : p.clipButtons)
+          EXPECT_FALSE(button.Contains(clip.MidX(), clip.MidY())) << length << " at " << start;
+      }
+    }
+  }
+}
+
 TEST(SongPlaces, RowsAreAsHighAsTheWindowAllowsAndZoomAboutAPoint) {
   FakeSong fake;
   SongModel model(fake);

@@ -58,7 +58,10 @@ class Library : public testing::Test {
 
 TEST_F(Library, StepsThroughWhatCanBeLoaded) {
   const std::string c = Save("c", "second"), a = Save("a", "first");
+  EXPECT_FALSE(library.HasPrevPreset());
+  EXPECT_TRUE(library.HasNextPreset());
   Save("no sound", "bad");
+  EXPECT_FALSE(library.HasNextPreset());
   library.LoadInitPreset();
   EXPECT_EQ(library.GetCurrentBankName(), "Init");
   EXPECT_TRUE(library.LoadNextPreset());

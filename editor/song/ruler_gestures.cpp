@@ -70,10 +70,12 @@ class Ruler final : public SongGesture {
   SongGesturePtr Hold(const SongPointer& at) override {
     return std::make_unique<LoopDrag>(mTools, mBeat, at);
   }
-  void Release(const SongPointer&) override {
+  void Release(const SongPointer& at) override {
     if (mTools.transport.WaitingRegion() != 0) mTools.transport.LeaveRegions();
     const double step = mTools.model.Grid().step;
-    mTools.transport.MoveTo(std::clamp(SnapDown(mBeat, step), 0.0, mTools.model.Song().length - step));
+    // Who aims at a line may miss it by a hair.
+    const double line = SnapDown(mBeat + at.Slack() / mTools.model.view.time.Density(), step);
+    mTools.transport.MoveTo(std::clamp(line, 0.0, mTools.model.Song().length - step));
   }
 
  private:

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/clips.h"
 #include "instrument/sequencer/joining.h"
 
@@ -95,6 +96,11 @@ NoteChoice PasteNotes(Item& clip, const std::vector<Note>& copied, float place) 
     note.start += place - copied.front().start;
     note.length = std::min(clip.length - note.start, note.length);
     if (!(note.length > 0)) continue;
+    const auto isSame = [&](const Note& its) {
+      return its.pitch == note.pitch && std::fabs(its.start - note.start) <= kBeside &&
+             !pasted.contains(its.identity);
+    };
+    std::erase_if(clip.notes, isSame);
     note.identity = NewIdentity();
     pasted.insert(note.identity);
     clip.notes.push_back(note);

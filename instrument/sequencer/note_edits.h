@@ -26,7 +26,8 @@ bool JoinNotes(Item& clip, NoteChoice& notes);
 void MirrorNotes(Item& clip, const NoteChoice& notes);
 
 std::vector<Note> CopyNotes(const Item& clip, const NoteChoice& notes);
-// The first one begins at the place; what would begin behind the clip's end is left out. Gives the new ones.
+// The first one begins at the place; what would begin behind the clip's end is left out. Each takes the place
+// of the same note there. Gives the new ones.
 NoteChoice PasteNotes(Item& clip, const std::vector<Note>& copied, float place);
 float LengthOfNotes(const std::vector<Note>& copied);  // from the first beginning to the last end
 

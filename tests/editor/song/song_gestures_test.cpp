@@ -325,6 +325,8 @@ TEST(SongGestures, TheRulerMovesTheCursorOrDrawsALoop) {
   const float y = desk.places.bars.MidY();
   desk.Click(desk.X(5.7), y);
   EXPECT_EQ(desk.fake.now.beat, 5);
+  desk.Click(desk.X(9) - 2, y);
+  EXPECT_EQ(desk.fake.now.beat, 9) << "aimed at the line";
   desk.Drag(desk.X(7.7), y, desk.X(7.7) + 2, y + 12);
   EXPECT_EQ(desk.fake.now.beat, 7) << "a click that slips";
   EXPECT_FALSE(desk.held.drawsLoop);

@@ -73,6 +73,15 @@ TEST_F(NoteEdits, CopiesFollowEachOtherUpToTheClipsEnd) {
   EXPECT_EQ(NotesText(clip), "60:0.5+0.5 64:0.5+0.5 67:2+1.5 60:2.5+0.5 60:3+0.5 67:4+0.5");
 }
 
+// Both would be heard as a flam.
+TEST_F(NoteEdits, ACopyTakesThePlaceOfTheSameNote) {
+  const auto copied = CopyNotes(clip, Choose(clip, {0, 1}));  // 60 and 64
+  clip.notes.push_back(MakeNote(3.06f, 1, 64));
+  clip.notes.push_back(MakeNote(3.5f, 0.25f, 60));
+  PasteNotes(clip, copied, 3);
+  EXPECT_EQ(NotesText(clip), "60:0.5+0.5 64:0.5+0.5 67:2+1.5 60:3+0.5 64:3+0.5 60:3.5+0.25");
+}
+
 TEST_F(NoteEdits, ANewNoteIsOneStepLong) {
   EXPECT_NE(AddNote(clip, 1, 0.5f, 72), 0u);
   EXPECT_NE(AddNote(clip, 3.75f, 0.5f, 74), 0u);

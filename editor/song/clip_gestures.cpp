@@ -43,13 +43,13 @@ class HeldClips {
   bool IsTaken() const { return mEdit.has_value(); }
   void Arrive(const ClipSet& clips) { mEdit->arrived = clips; }
   // Where a beat of them goes that is pulled to another one. All stop with the first that comes to an end of
-  // the song, but on a line.
-  double Reach(double from, double to, bool isFree) {
+  // the song, but whole steps away from a beat that counts as a line.
+  double Reach(double from, double to, double onLine, bool isFree) {
     const auto [back, ahead] = drag.Room();
     const double first = from + back, last = from + ahead, step = mTools.model.Grid().step;
     double line = to;
-    if (to < first) line = std::min(SnapUp(first, step), from);
-    if (to > last) line = std::max(SnapDown(last + kHair, step), from);
+    if (to < first) line = std::min(onLine + SnapUp(first - onLine, step), from);
+    if (to > last) line = std::max(onLine + SnapDown(last + kHair - onLine, step), from);
     mProblem = "";
     if (to > last + kHair) mProblem = "The song ends here. BARS makes it longer.";
     if (to < first && line > first + kHair) mProblem = "The first clip has no room before bar 1.";
@@ -97,9 +97,9 @@ class MoveClips final : public SongGesture {
     const bool isOnButton = mTools.held.takesNewTrack && at.x >= add.L && at.x <= add.R;
     const TimeAxis& time = model.view.time;
     const double way = isOnButton ? 0 : time.TimeAt(at.x) - mGrip - mClips.start;
-    const double wanted =
-        at.Pull(mClips.start, way, time.Density(), [&](double beat) { return model.Snap(beat); });
-    const double start = mClips.Reach(mClips.start, wanted, at.isFree);
+    const double wanted = at.Pull(
+        mClips.start, way, time.Density(), [&](double beat) { return model.Snap(beat); }, model.Grid().step);
+    const double start = mClips.Reach(mClips.start, wanted, mClips.start, at.isFree);
     mClips.drag.Move(mClips.Song(), static_cast<float>(start - mClips.start));
     mTools.held.clips = &mMovers;
     model.Touch();
@@ -154,7 +154,7 @@ class PullEdge final : public SongGesture {
     const double way = time.TimeAt(at.x) - mGrip - mFrom;
     double edge = at.Pull(mFrom, way, time.Density(), [&](double beat) { return model.Snap(beat); });
     const bool grows = (edge < mFrom) == (mEdge == ClipDrag::Edge::kStart);
-    edge = grows ? mClips.Reach(mFrom, edge, at.isFree) : edge;
+    edge = grows ? mClips.Reach(mFrom, edge, edge, at.isFree) : edge;
     const double shortest = at.isFree ? kShortestFree : model.Grid().step;
     mClips.drag.Pull(mClips.Song(), mEdge, static_cast<float>(edge - mFrom), static_cast<float>(shortest),
                      mStretch);

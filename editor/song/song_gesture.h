@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "editor/song/song_target.h"
+#include "editor/timeline/time_axis.h"
 #include "framework/graphics/events.h"
 
 namespace editor {
@@ -20,14 +21,15 @@ struct SongPointer {
 
   float Slack() const { return mod.IsTouch() ? 10 : 4; }  // units that a click may wander
   // Where it pulls what lay at a beat, so many beats sideways. That may have been played freely: its own
-  // place counts as a line of the grid, and what goes straight up or down keeps it.
+  // place counts as a line of the grid, and what goes straight up or down keeps it. With a step, places that
+  // are whole steps away from it do, too: what begins on the second beat goes to that of another bar.
   template <class Snap>
-  double Pull(double from, double way, double unitsPerBeat, Snap snap) const {
+  double Pull(double from, double way, double unitsPerBeat, Snap snap, double step = 0) const {
     const double to = from + way;
     if (isFree) return to;
-    const double line = snap(to);
-    const bool isNearer = std::fabs(way) <= std::fabs(line - to);
-    return isNearer || std::fabs(way * unitsPerBeat) < Slack() ? from : line;
+    const double line = snap(to), own = step > 0 ? from + SnapTo(way, step) : from,
+                 beside = std::fabs(own - to);
+    return beside <= std::fabs(line - to) || beside * unitsPerBeat < Slack() ? own : line;
   }
 };
 

@@ -215,6 +215,28 @@ TEST(SongGestures, ClipsStopAtTheLastLineBeforeTheEndsOfTheSong) {
   EXPECT_EQ(desk.told, "The first clip has no room before bar 1.");
 }
 
+// A take that began on the second beat, and one on the bar.
+TEST(SongGestures, ClipsKeepTheirPlaceInTheBarWhicheverIsHeld) {
+  for (const float held : {33.f, 41.f}) {
+    Project song;
+    song.length = 256;
+    song.tracks[0].items = {MakeItem(33, 6), MakeItem(40, 9)};
+    Desk desk(song);
+    ASSERT_EQ(desk.model.Grid().step, 4);
+    desk.Choose({{0, 0}, {0, 1}});
+    const float x = desk.X(held + 2), bar = desk.X(4) - desk.X(0);
+    desk.Drag(x, desk.Y(0), x + 4 * bar + 2, desk.Y(0));
+    EXPECT_EQ(RowText(desk.fake.song, 0), "49+6 56+9");
+  }
+  Project song;
+  song.length = 256;
+  song.tracks[0].items = {MakeItem(33, 6)};
+  Desk desk(song);
+  desk.Choose({{0, 0}});
+  desk.Drag(desk.X(36), desk.Y(0), desk.X(47), desk.Y(0));
+  EXPECT_EQ(RowText(desk.fake.song, 0), "44+6") << "bars are lines, too";
+}
+
 TEST(SongGestures, AClipShowsTheHandlesOfAnEndThatCanBePulled) {
   Project song;
   song.tracks[0].items = {MakeItem(0, 1), MakeItem(4, 1), MakeItem(8, 4), MakeItem(15, 1)};

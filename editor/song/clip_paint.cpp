@@ -53,8 +53,10 @@ class ClipPainter {
       : g(graphics), mTools(tools), mWaves(waves), mLane(lane), mColor(color) {
     g.PathClipRegion(mLane);
   }
+  // The frames of what is chosen come last: its ends are seen below other clips, too.
   ~ClipPainter() {
     PaintPlain();
+    for (const IRECT& box : mChosen) PaintFrame(box, COLOR_WHITE, 2);
     g.PathClipRegion();
   }
 
@@ -75,11 +77,13 @@ class ClipPainter {
     } else {
       PaintWave(clip, box, seen);
     }
-    if (isChosen) PaintChosen(clip, box);
-    const float line = isChosen ? 2 : 1;
-    const IColor frame = isChosen ? COLOR_WHITE : sounds ? mNotes : mFrame;
-    if (isSmall) return g.DrawRect(frame, box, line);
-    g.DrawRoundRect(frame, box.Inset(line / 2), kCorner, line);
+    if (isChosen) {
+      PaintChosen(clip, box);
+      mChosen.push_back(box);
+    } else {
+      PaintFrame(box, sounds ? mNotes : mFrame, 1);
+    }
+    if (isSmall) return;
     // Where the clip before it fades out, nothing can be read.
     if (!clip.samplePath.empty()) seen.L = std::max(seen.L, before);
     if (seen.W() < kLabelRoom || box.H() < kLabelRoom) return;
@@ -132,6 +136,12 @@ class ClipPainter {
       label = std::to_string(clip.notes.size());
     if (g.TextWidth(text, label) * 0.75f <= box.W()) controls::DrawFittedText(g, text, label, box);
   }
+  void PaintFrame(const IRECT& box, IColor color, float line) {
+    if (box.W() < kLabelRoom)
+      g.DrawRect(color, box, line);
+    else
+      g.DrawRoundRect(color, box.Inset(line / 2), kCorner, line);
+  }
   // With the edge that stretches it.
   void PaintChosen(const Item& clip, const IRECT& box) {
     g.FillRect(COLOR_WHITE.WithAlpha(38), box);
@@ -150,6 +160,7 @@ class ClipPainter {
   float mCovered = 0;  // by the clips so far
   IRECT mPlain;
   IColor mPlainColor;
+  std::vector<IRECT> mChosen;
 };
 
 // Where two audio clips overlap, each of them gives way.

@@ -59,11 +59,13 @@ class MoveNotes final : public SongGesture {
           [&](Item& its) { mDrag.Stretch(its, static_cast<float>(to - end), static_cast<float>(shortest)); });
       return nullptr;
     }
-    const double start = at.Pull(mNote.start, way, density,
-                                 [this](double beat) { return std::max(mDesk.SnapNote(beat, mStep), 0.0); });
+    const double start = at.Pull(
+        mNote.start, way, density, [this](double beat) { return std::max(mDesk.SnapNote(beat, mStep), 0.0); },
+        mStep);
     const float y = at.y - (at.mod.IsTouch() ? kFingerHeight : 0);
     const int keys = PlacesOf(mTools).KeyAt(y) - mKey;
-    Change([&](Item& its) { mDrag.Move(its, static_cast<float>(start) - mNote.start, keys); });
+    const auto step = static_cast<float>(at.isFree ? 0 : mStep);
+    Change([&](Item& its) { mDrag.Move(its, static_cast<float>(start) - mNote.start, keys, step); });
     const Note* now = mDesk.Find(mNote.identity);
     if (now && std::exchange(mHeard, now->pitch) != now->pitch)
       mDesk.Audition(now->pitch, now->velocity, now->tag);

@@ -27,6 +27,8 @@ void SongModel::Load() {
   Refresh();
   // Chosen clips that an undo takes to other rows take the keys along.
   if (selection.Clips().size() == chosen && TracksOfChosen() != tracks) ArmChosenTracks();
+  // An undo that takes away the first clip of a row that sleeps gives the keys back to the sound.
+  if (chosen > 0 && selection.IsEmpty() && AreBare(tracks)) ForgetArmed();
   mCommitted = mSong;
   // The sound gets what was brought in order, so that both have the same song. It is no step: it would cut
   // off those that can be done again.
@@ -152,6 +154,12 @@ int SongModel::Sleeping(int tracks) const {
   return sleeping;
 }
 
+bool SongModel::AreBare(int tracks) const {
+  for (int t = 0; t < kOscTracks; ++t)
+    if ((tracks >> t & 1) && !mSong.tracks[t].items.empty()) return false;
+  return tracks != 0 && Sleeping(tracks) == tracks;
+}
+
 void SongModel::WakeBlocks(int tracks) {
   if (const int sleeping = Sleeping(tracks)) mServices.SwitchBlocksOn(sleeping, keepsStepOpen);
 }
@@ -217,10 +225,14 @@ void SongModel::ArmForRecording() {
   if (ArmedTracks() == 0) Arm(1);
 }
 
-void SongModel::BeginAnew() {
-  selection.Clear();
+void SongModel::ForgetArmed() {
   row = -1;
   mArmed = mArmedBefore = {};
+}
+
+void SongModel::BeginAnew() {
+  selection.Clear();
+  ForgetArmed();
   copiedFrom = -1;
   if (guests.IsEmpty()) guests = std::move(clipboard);
   clipboard = {};

@@ -131,6 +131,8 @@ class SongModel {
   bool Commit(bool keepsStep);
   void Refresh();  // what depends on the copy, after it has changed
   int TracksOfChosen() const;
+  bool AreBare(int tracks) const;  // they sleep, and no clip lies there
+  void ForgetArmed();
   int TracksWithNewMusic() const;
 
   SongServices& mServices;

@@ -128,7 +128,7 @@ void NoteDrag::ForEach(Item& clip, F&& edit) const {
   }
 }
 
-void NoteDrag::Move(Item& clip, float beats, int keys) const {
+void NoteDrag::Move(Item& clip, float beats, int keys, float step) const {
   float back = clip.length, ahead = clip.length;
   int down = 127, up = 127;
   for (const auto& [identity, note] : mBefore) {
@@ -137,6 +137,7 @@ void NoteDrag::Move(Item& clip, float beats, int keys) const {
     down = std::min(down, note.pitch);
     up = std::min(up, 127 - note.pitch);
   }
+  if (beats > ahead && step > 0) ahead = std::floor(ahead / step + kHair) * step;
   beats = std::clamp(beats, -back, ahead);
   keys = std::clamp(keys, -down, up);
   ForEach(clip, [&](Note& note, const Note& before) {

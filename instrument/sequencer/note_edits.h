@@ -37,8 +37,9 @@ class NoteDrag {
   NoteDrag() = default;
   NoteDrag(const Item& clip, const NoteChoice& notes);
 
-  // They stop as one at the borders of the clip and of the keyboard, so rhythm and chord stay.
-  void Move(Item& clip, float beats, int keys) const;
+  // They stop as one at the borders of the clip and of the keyboard, so rhythm and chord stay. With a step,
+  // they stop before the clip's end after whole ones.
+  void Move(Item& clip, float beats, int keys, float step = 0) const;
   // Pulls their ends. None gets shorter than this, and those that are, stay; what the clip's end hides counts
   // only for notes that aren't cut.
   void Stretch(Item& clip, float beats, float shortest) const;

@@ -130,6 +130,27 @@ TEST(SongModel, KeysFollowAChosenClipThatAnUndoTakesBack) {
   EXPECT_EQ(model.KeyTracks(), 1 << 0);
 }
 
+TEST(SongModel, AnUndoneTapOnASleepingRowLeavesTheKeysToTheSound) {
+  FakeSong fake(Song());
+  SongModel model(fake);
+  model.Follow();
+  ASSERT_EQ(model.KeyTracks(), 1 << 0);
+  for (const int row : {4, 0}) {
+    uint32_t clip = 0;
+    {
+      SongEdit edit(model);
+      clip = PlaceClip(edit.song, row, 12, 1);
+    }
+    model.selection.Choose({clip});
+    model.ArmChosenTracks();
+    EXPECT_EQ(model.KeyTracks(), 1 << row);
+    fake.Undo();
+    model.Follow();
+    EXPECT_EQ(model.KeyTracks(), 1 << 0);
+    EXPECT_EQ(model.FocusedRow(), row == 0 ? 0 : -1);
+  }
+}
+
 TEST(SongModel, CopiesStayAlikeUntilUnlinked) {
   FakeSong fake;
   fake.ties.feeds[0] = 1 << 1;

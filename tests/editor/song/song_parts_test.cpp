@@ -372,10 +372,36 @@ TEST(SongParts, AShortNoteFollowsTheHandFromAfar) {
     const auto note = [&] { return song.Clip().notes[17]; };  // at 16.97, a beat long
     const float beat = song.X(1) - song.X(0), y = song.KeyY(61);
     song.Drag(song.X(17.4), y, song.X(17.4) + beat, y);
-    EXPECT_NEAR(note().start, 18, 0.001) << shown;
-    const float edge = song.X(19) - 3;
+    EXPECT_NEAR(note().start, 17.97, 0.001) << shown;
+    const float edge = song.X(18.97) - 3;
     song.Drag(edge, y, edge - beat / 2, y);
-    EXPECT_NEAR(note().length, 0.5, 0.001) << shown;
+    EXPECT_NEAR(note().length, 0.53, 0.001) << shown << ", to the line";
+  }
+}
+
+// Whichever of them is held, and from whatever distance.
+TEST(SongParts, AChosenPhraseKeepsItsPlaceInTheBar) {
+  for (const double shown : {14., 28., 60.}) {
+    for (const int held : {0, 1, 2, 3}) {
+      Song song(PlayedBars());
+      song.DoubleClick(song.X(18), song.Y(0));
+      song.Window().Advance(1);
+      TimeAxis& time = song.tools.model.view.time;
+      time.ZoomTo(time.Length() / shown, time.Left(), 12);
+      song.tools.model.Touch();
+      song.Window().Advance(0.05);
+      const std::vector<Note> before = song.notes.Desk().Clip()->notes;
+      NoteChoice bar;
+      for (int i = 16; i < 20; ++i) bar.insert(before[i].identity);
+      song.notes.Desk().Choose(bar);
+      const float x = song.X(before[16 + held].start + 0.4f), y = song.KeyY(before[16 + held].pitch);
+      song.Drag(x, y, x + 4 * (song.X(1) - song.X(0)) + 2, y);
+      for (const Note& note : song.notes.Desk().Clip()->notes) {
+        const auto its = std::find_if(before.begin(), before.end(),
+                                      [&](const Note& old) { return old.identity == note.identity; });
+        EXPECT_NEAR(note.start, its->start + (bar.contains(note.identity) ? 4 : 0), 0.001);
+      }
+    }
   }
 }
 

@@ -27,6 +27,8 @@ TEST_F(NoteEdits, AGroupStopsAsOneAtTheBorders) {
   const NoteDrag all(clip, Choose(clip, {0, 1, 2}));
   all.Move(clip, 9, 0);
   EXPECT_EQ(NotesText(clip), "60:1+0.5 64:1+0.5 67:2.5+1.5");
+  all.Move(clip, 9, 0, 1);
+  EXPECT_EQ(NotesText(clip), "60:0.5+0.5 64:0.5+0.5 67:2+1.5") << "there is no room for a whole step";
   all.Move(clip, -9, 100);
   EXPECT_EQ(NotesText(clip), "120:0+0.5 124:0+0.5 127:1.5+1.5");
   all.Move(clip, 0, 0);

@@ -187,6 +187,28 @@ TEST(Recording, TheNextStrikeOfAKeyIsHeard) {
   EXPECT_EQ(notes[1].start, 1);
 }
 
+// As it was heard: a key sounds until the last one lets go of it, the hand or the song.
+TEST(Recording, AKeyThatAChordHoldsIsHeldOnWhenAMelodyStrikesIt) {
+  for (const bool chordFirst : {true, false}) {
+    for (const double strike : {0.0, 1.0}) {
+      Project song = Loop(0, 8);
+      song.tracks[0].items = {MakeItem(0, 8)};
+      Session session(song);
+      const double chord = chordFirst ? 0 : 8, melody = 8 - chord + strike;
+      if (!chordFirst) session.Play(67, melody, melody + 0.5);
+      session.Play(67, chord, chord + 6);
+      if (chordFirst) session.Play(67, melody, melody + 0.5);
+      session.RunTo(16.5);
+      session.Stop();
+      const auto notes = NotesOf(session.song);
+      ASSERT_EQ(notes.size(), strike == 0 ? 1u : 2u) << chordFirst;
+      EXPECT_EQ(notes.back().start, strike);
+      EXPECT_NEAR(notes.back().start + notes.back().length, 6, 1e-4) << chordFirst << " " << strike;
+      EXPECT_NEAR(notes[0].length, strike == 0 ? 6 : strike, 1e-4);
+    }
+  }
+}
+
 // As the pedal lets one stroke ring until the next one.
 TEST(Recording, NotesThatFollowEachOtherWithoutAGapDoSoInTheSong) {
   Session session(Project{});

@@ -143,6 +143,18 @@ TEST(Recording, EachRoundOfALoopIsThereWhenTheNextOneBegins) {
   }
 }
 
+// That would be another step to undo, without a note in it.
+TEST(Recording, WhoeverStopsALittleLateAddsNothingToThePassBefore) {
+  Session session(Loop(0, 8));
+  session.Play(60, 0, 0.5);
+  session.RunTo(7.999);
+  const Project before = session.song;
+  EXPECT_EQ(before.tracks[0].items.at(0).length, 8);
+  session.RunTo(8.4);
+  session.Stop();
+  EXPECT_TRUE(Equal(session.song, before, true));
+}
+
 // It would sound a second time beside the key.
 TEST(Recording, ANoteDoesntGoIntoTheSongWhileItSounds) {
   Session session(Project{});

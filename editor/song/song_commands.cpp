@@ -201,9 +201,11 @@ void SongCommands::Join() {
 }
 
 void SongCommands::Split() {
-  const auto beat = static_cast<float>(mTransport.Position());
+  const double beat = mTransport.Position(), step = mTransport.IsPlaying() ? mModel.Grid().step : 0;
   SongEdit edit(mModel);
-  SplitClips(edit.song, mModel.selection.Set(), beat);
+  // A short clip may lie between two lines, but not between two beats.
+  for (const double lines : {step, std::min(step, 4.0 / edit.song.meterDen), 0.0})
+    if (SplitClips(edit.song, mModel.selection.Set(), static_cast<float>(SnapTo(beat, lines)))) return;
 }
 
 void SongCommands::Mirror() {

@@ -25,7 +25,7 @@ class SongCommands {
   void FollowCopies();  // once a frame: an undo of PASTE brings its position back
   bool CanJoin() const;
   void Join();
-  void Split();  // at the position of the song
+  void Split();  // at the position of the song, on the nearest line while it plays
   void Mirror();
   void Delete();
   void Unlink();

@@ -28,17 +28,33 @@ float RoomEnd(const Track& track, float start, const ClipRules& rules) {
 }  // namespace
 
 void PutNote(Item& clip, Note note) {
+  const float released = note.start + note.length;
+  Note* there = nullptr;
+  std::vector<Note*> later;  // struck while this one is held
   for (Note& other : clip.notes) {
     if (other.pitch != note.pitch) continue;
+    const float rest = other.start + other.length - note.start;
     if (std::fabs(other.start - note.start) < kSamePlace) {
-      other.velocity = note.velocity;
-      other.length = note.length;
-      return;
-    }
-    if (other.start < note.start && other.start + other.length > note.start + kOverlap)
+      there = &other;
+    } else if (other.start > note.start) {
+      if (released > other.start + kOverlap) later.push_back(&other);
+      continue;
+    } else if (rest > kOverlap) {
       other.length = note.start - other.start;
-    else if (note.start < other.start && note.start + note.length > other.start + kOverlap)
-      note.length = other.start - note.start;
+    }
+    note.length = std::max(note.length, rest);
+  }
+  std::sort(later.begin(), later.end(), [](const Note* a, const Note* b) { return a->start > b->start; });
+  float end = released;
+  for (Note* other : later) {
+    other->length = std::max(other->length, end - other->start);
+    end = other->start;
+  }
+  if (!later.empty()) note.length = end - note.start;
+  if (there) {
+    there->velocity = note.velocity;
+    there->length = note.length;
+    return;
   }
   if (note.identity == 0) note.identity = NewIdentity();
   clip.notes.push_back(note);

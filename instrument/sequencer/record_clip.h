@@ -14,7 +14,8 @@ struct ClipRules {
 int ClipAt(Track& track, float place, const ClipRules& rules);
 
 // Puts a note into a clip, in place of one that begins there on the same key. Notes of one key don't overlap:
-// each would swallow the next one's beginning.
+// each would swallow the next one's beginning. They follow each other until the last of them lets go, as it
+// was heard.
 void PutNote(Item& clip, Note note);
 
 // Where played notes go on a track: into the clip that took the last ones, else into the one that lies there,

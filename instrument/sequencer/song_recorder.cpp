@@ -24,6 +24,11 @@ size_t CountPoints(const Project& song) {
   return points;
 }
 
+// There what was played goes into the song, to be ready when the range begins anew.
+bool IsNearEnd(const SongTime& now, const SongRecorder::Settings& settings) {
+  return settings.range.end - now.beat < kAheadSeconds * settings.beatsPerSecond;
+}
+
 // A wheel that never rests would fill the song within minutes.
 void ThinRecorded(Project& song, const std::vector<RecordedCurve>& curves) {
   for (float tolerance = 0.004f; tolerance < 2 && CountPoints(song) > kMostPoints; tolerance *= 1.5f) {
@@ -56,8 +61,7 @@ bool SongRecorder::Follow(const SongTime& now, const Settings& settings) {
     mIsPrepared = false;
     return true;
   }
-  const bool isNear = settings.range.end - now.beat < kAheadSeconds * settings.beatsPerSecond;
-  return isNear && !std::exchange(mIsPrepared, true);
+  return IsNearEnd(now, settings) && !std::exchange(mIsPrepared, true);
 }
 
 bool SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& settings, const NameOf& nameOf,
@@ -66,6 +70,7 @@ bool SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& s
   const auto notes = everything ? mKeys.TakeAll() : mKeys.TakePast(now.clock);
   const auto curves = mMoves.Take(now);
   const bool hasJumped = std::exchange(mHasJumped, false);
+  const double end = hasJumped ? mJumpedFrom : IsNearEnd(now, settings) ? settings.range.end : now.beat;
   bool grows = false;
   for (int t = 0; t < kOscTracks; ++t) {
     RecordClip& clip = mClips[t];
@@ -75,7 +80,7 @@ bool SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& s
     }
     if (!clip.IsOpen()) continue;
     grows = true;
-    clip.GrowTo(track, hasJumped ? mJumpedFrom : now.beat, rules);
+    clip.GrowTo(track, end, rules);
     if (const int index = clip.IndexIn(track); index >= 0) CopyNotesToLinked(song, {t, index});
     if (hasJumped) clip.Close(track, rules);
   }

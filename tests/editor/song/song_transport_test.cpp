@@ -292,6 +292,26 @@ TEST(SongCommands, ACopyCoversNoNoteOfTheOneBefore) {
   }
 }
 
+// The hand comes a little late. Who has put the position somewhere means it.
+TEST(SongCommands, AClipIsCutOnTheGridWhileTheSongPlays) {
+  struct Case {
+    bool plays;
+    double beat;
+    const char* rows;
+  };
+  for (const Case& c : {Case{true, 20.6, "8+12 20+4"}, Case{true, 9.1, "8+1 9+15"},
+                        Case{false, 20.25, "8+12.25 20.25+3.75"}}) {
+    Project song;
+    song.length = 256;
+    song.tracks[2].items = {MakeItem(8, 16)};
+    Desk desk(song);
+    desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+    desk.fake.now = {.playing = c.plays, .beat = c.beat};
+    desk.commands.Split();
+    EXPECT_EQ(RowText(desk.fake.song, 2), c.rows);
+  }
+}
+
 TEST(SongCommands, ClearsWhatIsChosen) {
   Project song;
   for (Track& track : song.tracks) track.items = {MakeItem(0, 2)};

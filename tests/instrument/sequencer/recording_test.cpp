@@ -143,6 +143,18 @@ TEST(Recording, EachRoundOfALoopIsThereWhenTheNextOneBegins) {
   }
 }
 
+// That would be another step to undo, without a note in it.
+TEST(Recording, WhoeverStopsALittleLateAddsNothingToThePassBefore) {
+  Session session(Loop(0, 8));
+  session.Play(60, 0, 0.5);
+  session.RunTo(7.999);
+  const Project before = session.song;
+  EXPECT_EQ(before.tracks[0].items.at(0).length, 8);
+  session.RunTo(8.4);
+  session.Stop();
+  EXPECT_TRUE(Equal(session.song, before, true));
+}
+
 // It would sound a second time beside the key.
 TEST(Recording, ANoteDoesntGoIntoTheSongWhileItSounds) {
   Session session(Project{});
@@ -185,6 +197,28 @@ TEST(Recording, TheNextStrikeOfAKeyIsHeard) {
   ASSERT_EQ(notes.size(), 2u);
   EXPECT_EQ(notes[0].length, 1);
   EXPECT_EQ(notes[1].start, 1);
+}
+
+// As it was heard: a key sounds until the last one lets go of it, the hand or the song.
+TEST(Recording, AKeyThatAChordHoldsIsHeldOnWhenAMelodyStrikesIt) {
+  for (const bool chordFirst : {true, false}) {
+    for (const double strike : {0.0, 1.0}) {
+      Project song = Loop(0, 8);
+      song.tracks[0].items = {MakeItem(0, 8)};
+      Session session(song);
+      const double chord = chordFirst ? 0 : 8, melody = 8 - chord + strike;
+      if (!chordFirst) session.Play(67, melody, melody + 0.5);
+      session.Play(67, chord, chord + 6);
+      if (chordFirst) session.Play(67, melody, melody + 0.5);
+      session.RunTo(16.5);
+      session.Stop();
+      const auto notes = NotesOf(session.song);
+      ASSERT_EQ(notes.size(), strike == 0 ? 1u : 2u) << chordFirst;
+      EXPECT_EQ(notes.back().start, strike);
+      EXPECT_NEAR(notes.back().start + notes.back().length, 6, 1e-4) << chordFirst << " " << strike;
+      EXPECT_NEAR(notes[0].length, strike == 0 ? 6 : strike, 1e-4);
+    }
+  }
 }
 
 // As the pedal lets one stroke ring until the next one.

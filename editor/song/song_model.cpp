@@ -1,6 +1,7 @@
 #include "editor/song/song_model.h"
 
 #include <algorithm>
+#include <tuple>
 #include <unordered_set>
 
 #include "instrument/sequencer/limits.h"
@@ -179,12 +180,18 @@ int SongModel::RelatedTracks(int tracks, bool withArpeggiators) const {
   return velmora_seq::RelatedTracks(mSong, mServices.Ties(), tracks, withArpeggiators);
 }
 
-Stage SongModel::PlayedOn() const {
-  return {mServices.Ties(), mServices.BlocksOn(), mServices.PlainBlocks(),
-          HasChosenTracks() ? KeyTracks() : 0};
+Stage SongModel::PlayedOn(const std::vector<Tune>& tunes) const {
+  Stage stage{mServices.Ties(), mServices.BlocksOn(), mServices.PlainBlocks()};
+  for (int t = 0; t < kOscTracks; ++t) std::tie(stage.keys[t].low, stage.keys[t].high) = mServices.KeysOf(t);
+  // Nobody means a row that can't play it.
+  const int chosen = mAreMeant ? KeyTracks() : 0;
+  if (std::any_of(tunes.begin(), tunes.end(), [&](const Tune& tune) { return AreFor(stage, chosen, tune); }))
+    stage.chosen = chosen;
+  return stage;
 }
 
-void SongModel::Arm(int tracks) {
+void SongModel::Arm(int tracks, bool areMeant) {
+  mAreMeant = areMeant;
   if (tracks != 0) mArmedBefore = tracks;
   if (std::exchange(mArmed, tracks) != tracks) Touch();
 }
@@ -197,13 +204,13 @@ int SongModel::TracksOfChosen() const {
   return tracks;
 }
 
-void SongModel::ArmChosenTracks() {
+void SongModel::ArmChosenTracks(bool areMeant) {
   mIsChoiceWaiting = mIsRecording;
   if (mIsRecording) return;
   row = FocusedRow();  // it stays chosen when its clips are gone
   const bool isBlock = row >= 0 && KindOfRow(row) == RowKind::kBlock;
   const int tracks = selection.IsEmpty() && isBlock ? 1 << row : TracksOfChosen();
-  if (tracks != 0) Arm(RelatedTracks(tracks));
+  if (tracks != 0) Arm(RelatedTracks(tracks), areMeant || (mAreMeant && selection.IsEmpty()));
 }
 
 void SongModel::SetRecording(bool on) {
@@ -214,13 +221,14 @@ void SongModel::SetRecording(bool on) {
 
 void SongModel::ArmForRecording() {
   if (ArmedTracks() == 0) mArmed = mArmedBefore;
-  if (ArmedTracks() == 0) Arm(1);
+  if (ArmedTracks() == 0) Arm(1, false);
 }
 
 void SongModel::BeginAnew() {
   selection.Clear();
   row = -1;
   mArmed = mArmedBefore = {};
+  mAreMeant = false;
   copiedFrom = -1;
   if (guests.IsEmpty()) guests = std::move(clipboard);
   clipboard = {};

@@ -17,6 +17,10 @@ std::string Blocks(const MidiImportChoice& choice) {
   return text;
 }
 
+MidiImportChoice Choice(int tracks) {
+  return MidiImportChoice(std::vector(tracks, std::vector{0, 1, 2, 3, 4, 5, 6, 7}));
+}
+
 ParsedMidiSong File(int tracks, float end = 3) {
   ParsedMidiSong file;
   for (int t = 0; t < tracks; ++t) file.tracks.push_back({t, "", {MakeNote(0, end, 40 + t)}});
@@ -24,7 +28,7 @@ ParsedMidiSong File(int tracks, float end = 3) {
 }
 
 TEST(MidiImport, EachBlockTakesAtMostOneTrack) {
-  MidiImportChoice choice(12);
+  MidiImportChoice choice = Choice(12);
   EXPECT_EQ(Blocks(choice), "12345678----");
   choice.Toggle(10);  // all are taken: it replaces the first
   EXPECT_EQ(Blocks(choice), "-2345678--1-");
@@ -48,6 +52,13 @@ TEST(MidiImport, EachBlockTakesAtMostOneTrack) {
   EXPECT_EQ(choice.Selected(), 0);
 }
 
+TEST(MidiImport, ATrackTakesTheBestBlockThatIsFree) {
+  MidiImportChoice choice({{1, 0}, {1, 2}, {}, {2}, {0}});
+  EXPECT_EQ(Blocks(choice), "23--1");
+  choice.Toggle(2);  // by hand, though none can play it
+  EXPECT_EQ(Blocks(choice), "234-1");
+}
+
 TEST(MidiImport, BringsNotesTempoAndMeterTogether) {
   Project song;
   song.tracks[0].items = {MakeItem(2, 2)};
@@ -57,7 +68,7 @@ TEST(MidiImport, BringsNotesTempoAndMeterTogether) {
   file.tempo = 90;
   file.meterNum = 3;
   file.tracks[1].notes = {MakeNote(-1, 0, 130, 0)};
-  MidiImportChoice choice(2);
+  MidiImportChoice choice = Choice(2);
   choice.Assign(1, 4);
   const Project result = ImportMidi(song, file, choice.Rows());
   EXPECT_EQ(result.tempo, 90);
@@ -146,7 +157,7 @@ TEST(MidiImport, WhatIsExportedComesBack) {
   EXPECT_EQ(tracks[1].name, "OSC 7");
   ParsedMidiSong file;
   ASSERT_TRUE(ParseMidiData(WriteMidiSong(tracks, 97, 6, 8, 480), file));
-  MidiImportChoice choice(2);
+  MidiImportChoice choice = Choice(2);
   choice.Assign(1, 6);
   const Project again = ImportMidi(song, file, choice.Rows());
   EXPECT_NEAR(again.tempo, 97, 0.001);

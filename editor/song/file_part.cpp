@@ -172,9 +172,11 @@ void FilePart::ImportMidiFile(const std::string& path) {
   const MidiImportChoice first =
       instrument != 0 ? MidiImportChoice(file->tracks, instrument) : MidiImportChoice(std::move(blocks));
   mEditor.Graphics()->ShowDialog([=, this]() -> std::unique_ptr<DialogControl> {
-    return std::make_unique<MidiImportDialog>(file->tracks, first, [=, this](const MidiImportChoice& choice) {
-      TakeMidi(file, choice.Rows(), choice.IsTogether(), choice.IsByHand());
-    });
+    return std::make_unique<MidiImportDialog>(std::filesystem::path(path).filename().string(), file->tracks,
+                                              first, [=, this](const MidiImportChoice& choice) {
+                                                TakeMidi(file, choice.Rows(), choice.IsTogether(),
+                                                         choice.IsByHand());
+                                              });
   });
 }
 

@@ -50,6 +50,7 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
     if (!before.contains(clip.identity)) taken.push_back(clip.identity);
   });
   if (!model.Song().HasLoop()) transport.LeaveRegions();
+  model.HasArrived();
   arrival.then(std::move(taken));
   model.Touch();
 }

@@ -183,8 +183,9 @@ int SongModel::RelatedTracks(int tracks, bool withArpeggiators) const {
 Stage SongModel::PlayedOn(const std::vector<Tune>& tunes) const {
   Stage stage{mServices.Ties(), mServices.BlocksOn(), mServices.PlainBlocks()};
   for (int t = 0; t < kOscTracks; ++t) std::tie(stage.keys[t].low, stage.keys[t].high) = mServices.KeysOf(t);
-  // Nobody means a row that can't play it.
-  const int chosen = mAreMeant ? KeyTracks() : 0;
+  // In an empty song it goes where the keys do. But nobody means a row that can't play it.
+  const bool isEmpty = HasChosenTracks() && RowsWithNotes(mSong) == 0;
+  const int chosen = mAreMeant || isEmpty ? KeyTracks() : 0;
   if (std::any_of(tunes.begin(), tunes.end(), [&](const Tune& tune) { return AreFor(stage, chosen, tune); }))
     stage.chosen = chosen;
   return stage;
@@ -215,6 +216,7 @@ void SongModel::ArmChosenTracks(bool areMeant) {
 
 void SongModel::SetRecording(bool on) {
   mIsRecording = on;
+  HasArrived();
   if (!on && mIsChoiceWaiting) ArmChosenTracks();
   Touch();
 }

@@ -74,11 +74,12 @@ class SongModel {
   int ChosenTracks() const { return mArmed.value_or(0); }
   // Also when it is none of the blocks', but the row of a voice or of the macros.
   bool HasChosenTracks() const { return mArmed.has_value(); }
-  // Somebody points at them, or only at clips there: music from elsewhere doesn't follow these.
+  // Somebody points at them, or only at clips there: what comes from elsewhere next doesn't follow these.
   void Arm(int tracks, bool areMeant = true);
   void ArmChosenTracks(bool areMeant = false);
   // The armed tracks with all that arpeggiators tie to them. Keys play these, and are recorded on them.
   int KeyTracks() const { return RelatedTracks(ArmedTracks(), true); }
+  void HasArrived() { mAreMeant = false; }  // they were meant for it
   // For music from elsewhere, see FindRows.
   velmora_seq::Stage PlayedOn(const std::vector<velmora_seq::Tune>& tunes) const;
   // Whoever brings music to a row whose block sleeps wants to hear it: the block is switched on, in the same

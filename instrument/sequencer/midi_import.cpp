@@ -164,6 +164,12 @@ Project ImportMidi(const Project& song, const ParsedMidiSong& file, const Import
     if (!notes[row].empty()) result.tracks[row].items.clear();
   }
   const bool replacesAll = HasClips(song) && !HasClips(result);
+  if (replacesAll) result.regions.clear();
+  for (Track& track : result.tracks) {
+    track.solo = false;
+    if (replacesAll) track.envelopes.clear();
+  }
+  for (AudioTrack& track : result.audioTracks) track.solo = false;
   float end = 0;
   for (int row = 0; row < kOscTracks; ++row)
     if (!notes[row].empty()) end = std::max(end, PutNotes(result, row, notes[row]));

@@ -222,6 +222,12 @@ TEST(FilePart, ASingleTuneComesBesideABandOrInItsPlace) {
   EXPECT_FALSE(song.Graphics()->IsDialogOpen()) << "somebody has chosen its row";
   EXPECT_EQ(song.Rows(), "xxxx....");
   EXPECT_EQ(song.fake.song.tracks[2].items[0].length, 10);
+
+  song.song->Tools().model.ChooseRow(2);
+  song.song->Tools().model.SetRecording(true);
+  song.song->Tools().model.SetRecording(false);
+  song.Open("solo");
+  EXPECT_TRUE(song.Graphics()->IsDialogOpen()) << "its row was chosen for a take";
 }
 
 TEST(FilePart, OneInstrumentPlaysAllTracks) {

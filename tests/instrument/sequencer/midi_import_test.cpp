@@ -132,18 +132,24 @@ TEST(MidiImport, NothingOfWhatItReplacesIsHeard) {
   std::tie(old.loopStart, old.loopEnd) = std::tuple(8.f, 16.f);
   old.tracks[0].items = {MakeItem(0, 64)};
   old.tracks[0].envelopes = {MakeEnvelope(kTargetPitchBend, {{0, 1}})};
-  old.tracks[0].muted = true;
+  old.tracks[0].muted = old.tracks[5].solo = true;
+  old.tracks[kGlobalTrack].envelopes = {MakeEnvelope(kTargetPitchBend, {{0, 1}})};
+  old.regions = {{0, 16, "Intro"}};
   const Project result = ImportMidi(old, File(1, 30), {1});
   EXPECT_EQ(result.length, 32);
   EXPECT_EQ(ImportMidi(result, File(1, 3), {1}).length, 16) << "as a new song has it";
   EXPECT_FALSE(result.HasLoop());
   EXPECT_TRUE(result.tracks[0].envelopes.empty());
   EXPECT_FALSE(result.tracks[0].muted);
+  EXPECT_FALSE(result.tracks[5].solo);
+  EXPECT_TRUE(result.tracks[kGlobalTrack].envelopes.empty());
+  EXPECT_TRUE(result.regions.empty());
 
   old.tracks[1].items = {MakeItem(0, 64)};
   std::tie(old.loopStart, old.loopEnd) = std::tuple(0.f, 16.f);
   const Project beside = ImportMidi(old, File(1, 10), {1});
   EXPECT_EQ(beside.length, 64);
+  EXPECT_EQ(beside.regions.size(), 1u);
   EXPECT_TRUE(beside.HasLoop()) << "it holds all of it";
 }
 

@@ -158,30 +158,46 @@ void FilePart::ImportMidiFile(const std::string& path) {
   if (!ReadMidiFileFromDisk(path, *file) || file->tracks.empty()) return Tell(kNoMidi);
   SongModel& model = mTools.model;
   model.Settle();  // another sound may have come while the editor was closed
-  if (file->tracks.size() == 1) {
-    model.ArmForRecording();
-    return TakeMidi(file, {}, false);
-  }
-  const Stage stage = model.PlayedOn();
+  if (file->tracks.size() == 1) return TakeMidi(file, {1}, true, false);
+  std::vector<Tune> tunes;
+  for (const ParsedMidiTrack& track : file->tracks) tunes.emplace_back().Add(track.notes);
+  const Stage stage = model.PlayedOn(tunes);
   const int instrument = RowsOfInstrument(model.Song(), stage);
-  std::vector<int> blocks;
-  for (const int rows : SeatsOf(model.Song(), stage)) blocks.push_back(std::countr_zero(unsigned(rows)));
-  const MidiImportChoice first = instrument != 0 ? MidiImportChoice(file->tracks, instrument)
-                                                 : MidiImportChoice(std::ssize(file->tracks), blocks);
+  std::vector<std::vector<int>> blocks;
+  for (const Tune& tune : tunes) {
+    std::vector<int>& its = blocks.emplace_back();
+    for (const int rows : SeatsFor(model.Song(), stage, tune))
+      its.push_back(std::countr_zero(unsigned(rows)));
+  }
+  const MidiImportChoice first =
+      instrument != 0 ? MidiImportChoice(file->tracks, instrument) : MidiImportChoice(std::move(blocks));
   mEditor.Graphics()->ShowDialog([=, this]() -> std::unique_ptr<DialogControl> {
-    return std::make_unique<MidiImportDialog>(file->tracks, first, [=, this](const MidiImportChoice& choice) {
-      TakeMidi(file, choice.Rows(), choice.IsTogether() ? stage.chosen != 0 : choice.IsByHand());
-    });
+    return std::make_unique<MidiImportDialog>(std::filesystem::path(path).filename().string(), file->tracks,
+                                              first, [=, this](const MidiImportChoice& choice) {
+                                                TakeMidi(file, choice.Rows(), choice.IsTogether(),
+                                                         choice.IsByHand());
+                                              });
   });
 }
 
-void FilePart::TakeMidi(std::shared_ptr<const ParsedMidiSong> file, ImportedRows rows, bool isByHand) {
-  Arrival arrival{.homes = {0}, .rows = std::move(rows), .isByHand = isByHand};
+void FilePart::TakeMidi(std::shared_ptr<const ParsedMidiSong> file, ImportedRows rows, bool areTogether,
+                        bool isByHand) {
+  Arrival arrival{.isByHand = isByHand};
+  if (areTogether) {
+    Tune& all = arrival.tunes.emplace_back();
+    for (size_t t = 0; t < rows.size(); ++t)
+      if (rows[t] != 0) all.Add(file->tracks[t].notes);
+  } else {
+    arrival.rows = rows;
+  }
   arrival.timing = {file->tempo, file->meterNum, file->meterDen, true};
   const auto isTooLong = std::make_shared<bool>();
-  arrival.put = [=](Project& song, const ImportedRows& rows, bool) -> std::string_view {
-    song = ImportMidi(song, *file, rows);
-    *isTooLong = IsTooLong(*file, rows);
+  arrival.put = [=](Project& song, const std::vector<int>& found, bool) -> std::string_view {
+    ImportedRows its = rows;
+    for (int& row : its)
+      if (areTogether && row != 0) row = found[0];
+    song = ImportMidi(song, *file, its);
+    *isTooLong = IsTooLong(*file, its);
     return {};
   };
   arrival.then = [=, this](std::vector<uint32_t> clips) {

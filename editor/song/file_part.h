@@ -43,9 +43,9 @@ class FilePart final : public SongPart {
 
   int AddAudioTrack(SongEdit& edit);
   void AskForMidiFile();
-  // Without rows, the sound tells where it goes.
+  // Of tracks that are one tune, the rows only tell which ones come.
   void TakeMidi(std::shared_ptr<const velmora_seq::ParsedMidiSong> file, velmora_seq::ImportedRows rows,
-                bool isByHand);
+                bool areTogether, bool isByHand);
   void AskHowToRender();
   void Render(const std::string& path, FileServices::Done done, bool video = false);
   void AskForSound(int row, double beat, const Box& anchor);

@@ -33,9 +33,10 @@ std::string BlockName(int block) {
 
 }  // namespace
 
-MidiImportDialog::MidiImportDialog(const std::vector<ParsedMidiTrack>& tracks, MidiImportChoice first,
-                                   Then then)
+MidiImportDialog::MidiImportDialog(const std::string& file, const std::vector<ParsedMidiTrack>& tracks,
+                                   MidiImportChoice first, Then then)
     : DialogControl("Choose the MIDI tracks to import", kWidth, kHeight),
+      mHeading(std::to_string(tracks.size()) + " tracks have notes in " + ValidText(file)),
       mChoice(std::move(first)),
       mThen(std::move(then)) {
   for (size_t i = 0; i < tracks.size(); ++i) {
@@ -206,8 +207,7 @@ void MidiImportDialog::DrawInside(IGraphics& g) {
     controls::DrawFittedText(g, {13, color, kRegularFont, align}, what, box);
   };
   const IRECT inside = Inside();
-  text(std::to_string(mTracks.size()) + " tracks have notes",
-       {inside.L, inside.T, mRanges[0].L - 8, inside.T + kLine}, look::kCardTextQuiet);
+  text(mHeading, {inside.L, inside.T, mRanges[0].L - 8, inside.T + kLine}, look::kCardTextQuiet);
   const char* const ranges[] = {HasRanges() ? "1-8" : "ALL", "9-16", "NONE"};
   for (int i = 0; i < kRanges; ++i) {
     if (mRanges[i].Empty()) continue;

@@ -17,7 +17,7 @@ using namespace iplug::igraphics;
 class MidiImportDialog final : public DialogControl {
  public:
   using Then = std::function<void(const velmora_seq::MidiImportChoice& choice)>;
-  MidiImportDialog(const std::vector<velmora_seq::ParsedMidiTrack>& tracks,
+  MidiImportDialog(const std::string& file, const std::vector<velmora_seq::ParsedMidiTrack>& tracks,
                    velmora_seq::MidiImportChoice first, Then then);
 
   const velmora_seq::MidiImportChoice& Choice() const { return mChoice; }
@@ -53,6 +53,7 @@ class MidiImportDialog final : public DialogControl {
   void Update();
   static IRECT BlockButton(const IRECT& track) { return track.FromRight(96).Inset(3, 4); }
 
+  std::string mHeading;
   std::vector<TrackLine> mTracks;
   velmora_seq::MidiImportChoice mChoice;
   Then mThen;

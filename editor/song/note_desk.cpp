@@ -51,7 +51,7 @@ void NoteDesk::Open(uint32_t clip, float x) {
   const Item& item = *model.Clip(clip);
   model.selection.Choose({clip});
   model.isChoosingTracks = false;
-  if (!model.IsRecording()) model.Arm(TracksOfClip(model.Song(), place));
+  if (!model.IsRecording()) model.Arm(TracksOfClip(model.Song(), place), false);
   model.view.openClip = clip;
   const double tapped = model.view.time.TimeAt(x) - item.start;
   ShowAround(tapped, x);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "instrument/sequencer/arrivals.h"
 #include "instrument/sequencer/limits.h"
 
 namespace editor {
@@ -13,28 +12,26 @@ namespace {
 
 enum class Others { kNone, kPlayAlong, kGo };
 
-std::vector<int> RowsOf(const Arrival& arrival, const Project& song, const Stage& stage, bool spares) {
-  return arrival.rows.empty() ? FindRows(song, stage, arrival.homes, spares) : arrival.rows;
-}
-
 void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Others others) {
   SongServices& services = model.Services();
   model.Settle();
-  Stage stage = model.PlayedOn();
-  const bool goes = others == Others::kGo;
+  Stage stage = model.PlayedOn(arrival.tunes);
+  const bool goes = others == Others::kGo, stay = others == Others::kPlayAlong;
   const int asleep = goes ? BlocksToSleep(model.Song(), stage) : 0;
   stage.on &= ~asleep;
-  const std::vector<int> rows = RowsOf(arrival, model.Song(), stage, others == Others::kPlayAlong);
+  Project song = model.Song();
+  if (goes) EmptySong(song);
+  const std::vector<int> rows =
+      arrival.rows.empty() ? FindRows(song, stage, arrival.tunes, stay) : arrival.rows;
   if (!rows.empty() && std::none_of(rows.begin(), rows.end(), [](int its) { return its != 0; }))
-    return services.Tell("All oscillators have notes already: there is no free row.");
+    return services.Tell(stay ? "All oscillators have notes already: there is no free row."
+                              : "No oscillator plays these keys.");
 
   const bool isEmpty = goes || !HasClips(model.Song());
   const auto put = [&](Project& song) {
-    if (goes) EmptySong(song);
     const std::string_view reason = arrival.put(song, rows, goes);
     return reason.empty() ? WhyUnfit(song) : reason;
   };
-  Project song = model.Song();
   if (const std::string_view reason = put(song); !reason.empty()) return services.Tell(reason);
   ClipSet before;
   ForEachClip(model.Song(), [&](int, const Item& clip) { before.insert(clip.identity); });
@@ -45,6 +42,7 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
     }
     if (asleep != 0) services.SwitchBlocksOff(asleep);
     SongEdit edit(model);
+    if (goes) EmptySong(edit.song);
     if (!put(edit.song).empty()) edit.Cancel();
   });
   std::vector<uint32_t> taken;
@@ -52,6 +50,7 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
     if (!before.contains(clip.identity)) taken.push_back(clip.identity);
   });
   if (!model.Song().HasLoop()) transport.LeaveRegions();
+  model.HasArrived();
   arrival.then(std::move(taken));
   model.Touch();
 }
@@ -75,19 +74,17 @@ void Receive(SongModel& model, SongTransport& transport, Arrival arrival) {
   model.endHand();                                                      // a step of its own
   if (model.IsRecording() && !transport.IsPlaying()) transport.Stop();  // no bar is counted in any more
   model.Settle();
-  const Stage stage = model.PlayedOn();
+  const Stage stage = model.PlayedOn(arrival.tunes);
   const bool isByHand = arrival.isByHand || (arrival.rows.empty() && stage.chosen != 0);
-  const auto othersThan = [&](bool spares) {
-    return OthersThan(model.Song(), stage, RowsOf(arrival, model.Song(), stage, spares));
-  };
-  const bool hasNotes = othersThan(false) != 0;
-  if (isByHand || !(hasNotes || (arrival.timing.always && HasSounds(model.Song()))))
+  const int others = arrival.rows.empty()
+                         ? OthersThan(model.Song(), stage, arrival.tunes, arrival.from, arrival.to)
+                         : OthersThan(model.Song(), stage, arrival.rows);
+  if (isByHand || !(others != 0 || (arrival.timing.always && HasSounds(model.Song()))))
     return Land(model, transport, arrival, Others::kNone);
-  model.ask(QuestionAbout(hasNotes ? othersThan(true) : 0),
-            [&model, &transport, hasNotes, arrival = std::move(arrival)](bool yes) {
-              const Others stay = hasNotes ? Others::kPlayAlong : Others::kNone;
-              Land(model, transport, arrival, yes ? stay : Others::kGo);
-            });
+  model.ask(QuestionAbout(others), [&model, &transport, others, arrival = std::move(arrival)](bool yes) {
+    const Others stay = others != 0 ? Others::kPlayAlong : Others::kNone;
+    Land(model, transport, arrival, yes ? stay : Others::kGo);
+  });
 }
 
 }  // namespace editor

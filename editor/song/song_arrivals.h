@@ -5,15 +5,17 @@
 #include <vector>
 
 #include "editor/song/song_transport.h"
+#include "instrument/sequencer/arrivals.h"
 
 namespace editor {
 
-// Music that comes into the song from elsewhere: from a file, or copied in another song. A tune is what one
-// instrument plays, rows are bits.
+// Music that comes into the song from elsewhere: from a file, or copied in another song. Rows are bits.
 struct Arrival {
-  std::vector<int> homes;  // where the tunes lay, see FindRows
-  std::vector<int> rows;   // those that somebody saw and took; empty: the sound decides
-  bool isByHand = false;   // somebody has chosen rows, so nobody is asked about the others
+  std::vector<velmora_seq::Tune> tunes;
+  std::vector<int> rows;  // those that somebody saw and took; empty: the sound decides
+  bool isByHand = false;  // somebody has chosen rows, so nobody is asked about the others
+  // Beats where they lie beside what is there. Else they replace what their rows have.
+  float from = 0, to = 0;
   // With its tempo and meter: always those of a file, of a copy only when the song is empty.
   struct {
     double tempo = 0;

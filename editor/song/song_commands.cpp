@@ -140,9 +140,14 @@ void SongCommands::PasteGuests() {
   const auto beat = std::make_shared<double>(rests ? position : mModel.Snap(position));
   const auto left = std::make_shared<int>(0);
   Arrival arrival{.timing = {board.tempo, board.meterNum, board.meterDen}};
-  for (const CopiedTune& tune : tunes)
-    arrival.homes.push_back(tunes.size() == 1 && board.hasAllRows ? 0 : tune.rows);
+  for (const CopiedTune& tune : tunes) {
+    Tune& its = arrival.tunes.emplace_back();
+    its.home = tunes.size() == 1 && board.hasAllRows ? 0 : tune.rows;
+    for (const size_t entry : tune.entries) its.Add(board.entries[entry].clip.notes);
+  }
   arrival.isByHand = tunes.empty();
+  arrival.from = static_cast<float>(*beat);
+  arrival.to = arrival.from + board.length;
   arrival.put = [this, tunes, beat, left](Project& song, const std::vector<int>& rows,
                                           bool isNew) -> std::string_view {
     const ClipBoard& board = mModel.guests;
@@ -256,7 +261,7 @@ void SongCommands::Place(int row, double beat) {
       placed.insert(copy == clip ? placed.begin() : placed.end(), copy);
   }
   Choose(std::move(placed));
-  mModel.ArmChosenTracks();  // somebody pointed at the row
+  mModel.ArmChosenTracks(true);  // somebody pointed at the row
 }
 
 void SongCommands::ClearSong(Clear what) {

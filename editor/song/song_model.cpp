@@ -1,6 +1,7 @@
 #include "editor/song/song_model.h"
 
 #include <algorithm>
+#include <tuple>
 #include <unordered_set>
 
 #include "instrument/sequencer/limits.h"
@@ -187,12 +188,19 @@ int SongModel::RelatedTracks(int tracks, bool withArpeggiators) const {
   return velmora_seq::RelatedTracks(mSong, mServices.Ties(), tracks, withArpeggiators);
 }
 
-Stage SongModel::PlayedOn() const {
-  return {mServices.Ties(), mServices.BlocksOn(), mServices.PlainBlocks(),
-          HasChosenTracks() ? KeyTracks() : 0};
+Stage SongModel::PlayedOn(const std::vector<Tune>& tunes) const {
+  Stage stage{mServices.Ties(), mServices.BlocksOn(), mServices.PlainBlocks()};
+  for (int t = 0; t < kOscTracks; ++t) std::tie(stage.keys[t].low, stage.keys[t].high) = mServices.KeysOf(t);
+  // In an empty song it goes where the keys do. But nobody means a row that can't play it.
+  const bool isEmpty = HasChosenTracks() && RowsWithNotes(mSong) == 0;
+  const int chosen = mAreMeant || isEmpty ? KeyTracks() : 0;
+  if (std::any_of(tunes.begin(), tunes.end(), [&](const Tune& tune) { return AreFor(stage, chosen, tune); }))
+    stage.chosen = chosen;
+  return stage;
 }
 
-void SongModel::Arm(int tracks) {
+void SongModel::Arm(int tracks, bool areMeant) {
+  mAreMeant = areMeant;
   if (tracks != 0) mArmedBefore = tracks;
   if (std::exchange(mArmed, tracks) != tracks) Touch();
 }
@@ -205,29 +213,31 @@ int SongModel::TracksOfChosen() const {
   return tracks;
 }
 
-void SongModel::ArmChosenTracks() {
+void SongModel::ArmChosenTracks(bool areMeant) {
   mIsChoiceWaiting = mIsRecording;
   if (mIsRecording) return;
   row = FocusedRow();  // it stays chosen when its clips are gone
   const bool isBlock = row >= 0 && KindOfRow(row) == RowKind::kBlock;
   const int tracks = selection.IsEmpty() && isBlock ? 1 << row : TracksOfChosen();
-  if (tracks != 0) Arm(RelatedTracks(tracks));
+  if (tracks != 0) Arm(RelatedTracks(tracks), areMeant || (mAreMeant && selection.IsEmpty()));
 }
 
 void SongModel::SetRecording(bool on) {
   mIsRecording = on;
+  HasArrived();
   if (!on && mIsChoiceWaiting) ArmChosenTracks();
   Touch();
 }
 
 void SongModel::ArmForRecording() {
   if (ArmedTracks() == 0) mArmed = mArmedBefore;
-  if (ArmedTracks() == 0) Arm(1);
+  if (ArmedTracks() == 0) Arm(1, false);
 }
 
 void SongModel::ForgetArmed() {
   row = -1;
   mArmed = mArmedBefore = {};
+  mAreMeant = false;
 }
 
 void SongModel::BeginAnew() {

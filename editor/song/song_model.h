@@ -74,12 +74,14 @@ class SongModel {
   int ChosenTracks() const { return mArmed.value_or(0); }
   // Also when it is none of the blocks', but the row of a voice or of the macros.
   bool HasChosenTracks() const { return mArmed.has_value(); }
-  void Arm(int tracks);
-  void ArmChosenTracks();
+  // Somebody points at them, or only at clips there: what comes from elsewhere next doesn't follow these.
+  void Arm(int tracks, bool areMeant = true);
+  void ArmChosenTracks(bool areMeant = false);
   // The armed tracks with all that arpeggiators tie to them. Keys play these, and are recorded on them.
   int KeyTracks() const { return RelatedTracks(ArmedTracks(), true); }
+  void HasArrived() { mAreMeant = false; }  // they were meant for it
   // For music from elsewhere, see FindRows.
-  velmora_seq::Stage PlayedOn() const;
+  velmora_seq::Stage PlayedOn(const std::vector<velmora_seq::Tune>& tunes) const;
   // Whoever brings music to a row whose block sleeps wants to hear it: the block is switched on, in the same
   // undo step. Edits do that by themselves; here it is for keys that are being played into the song. One that
   // belongs to a block that is on was switched off by hand, and stays so.
@@ -138,6 +140,7 @@ class SongModel {
   SongServices& mServices;
   velmora_seq::Project mSong, mCommitted;
   std::optional<int> mArmed, mArmedBefore;  // the latter: when there were any last. None: nobody has chosen
+  bool mAreMeant = false;                   // see Arm
   bool mIsRecording = false, mIsChoiceWaiting = false;  // until the recording ends
   int mBlocksOn = 0;                                    // as they were seen last
   uint64_t mGeneration = 0, mRevision = 1, mReplacements = 0;

@@ -18,21 +18,26 @@ int First(int rows) {
   return rows & -rows;
 }
 
+int UnionOf(const std::vector<int>& rows) {
+  return std::accumulate(rows.begin(), rows.end(), 0, std::bit_or<>());
+}
+
 template <class F>
 void ForEachRow(int rows, F&& call) {
   for (int t = 0; t < kOscTracks; ++t)
     if (rows >> t & 1) call(t);
 }
 
-bool PlayTheSame(const Track& a, const Track& b) {
+bool IsSameMusic(const Item& a, const Item& b) {
   const auto isSameNote = [](const Note& x, const Note& y) {
     return x.start == y.start && x.length == y.length && x.pitch == y.pitch;
   };
-  return std::equal(
-      a.items.begin(), a.items.end(), b.items.begin(), b.items.end(), [&](const Item& x, const Item& y) {
-        return x.start == y.start &&
-               std::equal(x.notes.begin(), x.notes.end(), y.notes.begin(), y.notes.end(), isSameNote);
-      });
+  return a.start == b.start &&
+         std::equal(a.notes.begin(), a.notes.end(), b.notes.begin(), b.notes.end(), isSameNote);
+}
+
+bool PlayTheSame(const Track& a, const Track& b) {
+  return std::equal(a.items.begin(), a.items.end(), b.items.begin(), b.items.end(), IsSameMusic);
 }
 
 // Plain blocks that were woken by music of their own are no part of the sound.
@@ -55,57 +60,7 @@ bool IsBand(const Project& song, int rows) {
   return is;
 }
 
-// Where it lay among others, else on all that the keys play. In place of several tunes it sounds alone.
-int RowsOfSingle(const Project& song, const Stage& stage, int home, bool spares) {
-  if (home != 0) return RelatedTracks(song, stage.ties, First(home), true);
-  const std::vector<int> seats = SeatsOf(song, stage);
-  const int noted = RowsWithNotes(song);
-  if (spares && (noted & stage.on)) {
-    const auto free = std::find_if(seats.begin(), seats.end(), [&](int seat) { return !(seat & noted); });
-    return free == seats.end() ? 0 : *free;
-  }
-  const bool isLayered = stage.on != 0 && !IsBand(song, stage.on);
-  return isLayered ? RelatedTracks(song, stage.ties, stage.on, true) : seats.front();
-}
-
-// Each to its own row while that is free, the others to the next ones.
-std::vector<int> RowsOfSeveral(const Project& song, const Stage& stage, const std::vector<int>& homes) {
-  std::vector<int> seats = SeatsOf(song, stage), rows(homes.size());
-  const auto take = [&](size_t tune, auto seat) {
-    if (seat == seats.end()) return;
-    rows[tune] = *seat;
-    seats.erase(seat);
-  };
-  if (stage.chosen != 0) {  // from there on downwards
-    std::sort(seats.begin(), seats.end(), [](int a, int b) { return First(a) < First(b); });
-    std::erase_if(seats, [&](int seat) { return First(seat) < First(stage.chosen); });
-  } else {
-    for (size_t i = 0; i < homes.size(); ++i)
-      take(i, std::find_if(seats.begin(), seats.end(), [&](int seat) { return seat & First(homes[i]); }));
-  }
-  for (size_t i = 0; i < homes.size(); ++i)
-    if (rows[i] == 0) take(i, seats.begin());
-  return rows;
-}
-
-}  // namespace
-
-int RowsWithNotes(const Project& song) {
-  int rows = 0;
-  ForEachRow(kAllRows, [&](int row) {
-    for (const Item& clip : song.tracks[row].items) rows |= !clip.notes.empty() << row;
-  });
-  return rows;
-}
-
-int RowsOfInstrument(const Project& song, const Stage& stage) {
-  const int parts = stage.on & ~WokenBlocks(song, stage);
-  if ((parts & ~stage.plain) == 0) return 0;  // a new sound
-  const int rows = RelatedTracks(song, stage.ties, First(parts), true);
-  if (parts & ~rows) return 0;
-  return stage.chosen != 0 ? stage.chosen : rows;
-}
-
+// Rows that belong together, those that sound in front.
 std::vector<int> SeatsOf(const Project& song, const Stage& stage) {
   std::vector<int> seats;
   for (int left = kAllRows; left != 0; left &= ~seats.back())
@@ -114,22 +69,143 @@ std::vector<int> SeatsOf(const Project& song, const Stage& stage) {
   return seats;
 }
 
-std::vector<int> FindRows(const Project& song, const Stage& stage, const std::vector<int>& homes,
-                          bool spares) {
-  const int all = RowsOfInstrument(song, stage);
-  if (all != 0) return std::vector<int>(homes.size(), all);
-  if (homes.size() != 1) return RowsOfSeveral(song, stage, homes);
-  return {stage.chosen != 0 ? stage.chosen : RowsOfSingle(song, stage, homes[0], spares)};
+// Only plain blocks are on.
+bool IsNew(const Stage& stage) {
+  return (stage.on & ~stage.plain) == 0;
+}
+
+int CountHeard(const Stage& stage, int rows, const Tune& tune) {
+  if (rows & stage.on) rows &= stage.on;
+  int heard = 0;
+  for (int key = 0; key < std::ssize(tune.struck); ++key) {
+    bool isHeard = false;
+    ForEachRow(rows, [&](int row) { isHeard |= key >= stage.keys[row].low && key <= stage.keys[row].high; });
+    if (isHeard) heard += tune.struck[key];
+  }
+  return heard;
+}
+
+int CountAll(const Tune& tune) {
+  return std::accumulate(tune.struck.begin(), tune.struck.end(), 0);
+}
+
+// Where a tune may return to. In a finished sound it wakes nothing for that.
+int HomeOf(const Stage& stage, const Tune& tune) {
+  return First(tune.home) & (IsNew(stage) ? kAllRows : stage.on);
+}
+
+int LinkedParts(const Project& song, const Stage& stage) {
+  const int parts = stage.on & ~WokenBlocks(song, stage);
+  if ((parts & ~stage.plain) == 0) return 0;  // a new sound
+  const int rows = RelatedTracks(song, stage.ties, First(parts), true);
+  return parts & ~rows ? 0 : rows;
+}
+
+// Those that share the keyboard: none of them plays all of it.
+int PartsOfKeyboard(const Project& song, const Stage& stage) {
+  const int parts = stage.on & ~WokenBlocks(song, stage);
+  Tune all;
+  all.struck.fill(1);
+  const int heard = CountHeard(stage, parts, all);
+  for (const int seat : SeatsOf(song, stage))
+    if ((seat & parts) && CountHeard(stage, seat & parts, all) == heard) return 0;
+  return parts;
+}
+
+// Where it lay among others, else on all that the keys play.
+int RowsOfSingle(const Project& song, const Stage& stage, const Tune& tune) {
+  const std::vector<int> seats = SeatsFor(song, stage, tune);
+  if (seats.empty()) return 0;
+  if (stage.on == 0) return seats.front();
+  const int home = seats.front() & HomeOf(stage, tune);
+  return RelatedTracks(song, stage.ties, home != 0 ? home : stage.on, true);
+}
+
+// Each to its own row while that is free, the others to the next ones.
+std::vector<int> RowsOfSeveral(const Project& song, const Stage& stage, const std::vector<Tune>& tunes,
+                               bool spare) {
+  std::vector<int> rows(tunes.size());
+  std::vector<std::vector<int>> seats;
+  for (const Tune& tune : tunes) seats.push_back(SeatsFor(song, stage, tune));
+  int taken = spare ? RowsWithNotes(song) : 0;
+  if (stage.chosen != 0) {  // from there on downwards
+    taken |= First(stage.chosen) - 1;
+    for (auto& its : seats)
+      std::sort(its.begin(), its.end(), [](int a, int b) { return First(a) < First(b); });
+  }
+  const auto take = [&](size_t i, int seat) {
+    if (rows[i] == 0 && !(seat & taken)) taken |= rows[i] = seat;
+  };
+  for (size_t i = 0; i < tunes.size() && stage.chosen == 0; ++i)
+    if (!seats[i].empty() && (seats[i].front() & HomeOf(stage, tunes[i]))) take(i, seats[i].front());
+  for (size_t i = 0; i < tunes.size(); ++i)
+    for (const int seat : seats[i]) take(i, seat);
+  return rows;
+}
+
+}  // namespace
+
+void Tune::Add(const std::vector<Note>& notes) {
+  for (const Note& note : notes) ++struck[std::clamp(note.pitch, 0, 127)];
+}
+
+int RowsWithNotes(const Project& song, float from, float to) {
+  int rows = 0;
+  ForEachRow(kAllRows, [&](int row) {
+    for (const Item& clip : song.tracks[row].items)
+      if (clip.start < to - kTouching && EndOf(clip) > from + kTouching) rows |= !clip.notes.empty() << row;
+  });
+  return rows;
+}
+
+int RowsOfInstrument(const Project& song, const Stage& stage) {
+  const int linked = LinkedParts(song, stage), rows = linked != 0 ? linked : PartsOfKeyboard(song, stage);
+  return rows != 0 && stage.chosen != 0 ? stage.chosen : rows;
+}
+
+std::vector<int> SeatsFor(const Project& song, const Stage& stage, const Tune& tune) {
+  std::vector<int> seats = SeatsOf(song, stage);
+  std::stable_partition(seats.begin(), seats.end(),
+                        [&](int seat) { return (seat & HomeOf(stage, tune)) != 0; });
+  const auto heard = [&](int seat) { return CountHeard(stage, seat, tune); };
+  if (CountAll(tune) != 0) std::erase_if(seats, [&](int seat) { return heard(seat) == 0; });
+  std::stable_sort(seats.begin(), seats.end(), [&](int a, int b) { return heard(a) > heard(b); });
+  return seats;
+}
+
+bool AreFor(const Stage& stage, int rows, const Tune& tune) {
+  return 2 * CountHeard(stage, rows, tune) >= CountAll(tune);
+}
+
+std::vector<int> FindRows(const Project& song, const Stage& stage, const std::vector<Tune>& tunes,
+                          bool spare) {
+  const size_t count = tunes.size();
+  if (LinkedParts(song, stage) != 0) return std::vector<int>(count, RowsOfInstrument(song, stage));
+  if (count == 1 && stage.chosen != 0) return {stage.chosen};
+  if (count == 1 && !spare) return {RowsOfSingle(song, stage, tunes[0])};
+  const std::vector<int> rows = RowsOfSeveral(song, stage, tunes, spare);
+  const int shared = spare || stage.chosen != 0 ? 0 : PartsOfKeyboard(song, stage);
+  for (size_t i = 0; i < count && shared != 0; ++i)
+    if (!(rows[i] & HomeOf(stage, tunes[i]))) return std::vector<int>(count, shared);
+  return rows;
 }
 
 int OthersThan(const Project& song, const Stage& stage, const std::vector<int>& rows) {
-  const int taken = std::accumulate(rows.begin(), rows.end(), 0, std::bit_or<>());
-  return RowsWithNotes(song) & stage.on & ~RelatedTracks(song, stage.ties, taken);
+  return RowsWithNotes(song) & stage.on & ~RelatedTracks(song, stage.ties, UnionOf(rows));
+}
+
+int OthersThan(const Project& song, const Stage& stage, const std::vector<Tune>& tunes, float from,
+               float to) {
+  const std::vector<int> rows = FindRows(song, stage, tunes);
+  const int taken = UnionOf(rows);
+  const int others = OthersThan(song, stage, rows) | (taken & stage.on & RowsWithNotes(song, from, to));
+  if (LinkedParts(song, stage) != 0) return others;
+  const bool goesOn = tunes.size() == 1 && others == 0 && !IsBand(song, taken);
+  return goesOn ? 0 : RowsWithNotes(song) & stage.on;
 }
 
 int BlocksToSleep(const Project& song, const Stage& stage) {
-  const bool isNew = (stage.on & ~stage.plain) == 0;  // there the first one was always on
-  return WokenBlocks(song, stage) & ~(isNew ? First(stage.on) : 0);
+  return WokenBlocks(song, stage) & ~(IsNew(stage) ? First(stage.on) : 0);  // there that was always on
 }
 
 void EmptySong(Project& song) {
@@ -190,6 +266,16 @@ std::vector<CopiedTune> TunesOf(const ClipBoard& board) {
       if (!isCopy) tune.entries.push_back(k);
     }
     tunes.push_back(std::move(tune));
+  }
+  const auto isFirstAgain = [&](const CopiedTune& tune) {
+    const std::vector<size_t>&its = tune.entries, &first = tunes[0].entries;
+    return std::equal(its.begin(), its.end(), first.begin(), first.end(), [&](size_t a, size_t b) {
+      return IsSameMusic(board.entries[a].clip, board.entries[b].clip);
+    });
+  };
+  if (tunes.size() > 1 && board.hasAllRows && std::all_of(tunes.begin(), tunes.end(), isFirstAgain)) {
+    tunes[0].rows = seen;
+    tunes.resize(1);
   }
   return tunes;
 }

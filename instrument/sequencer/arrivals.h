@@ -1,9 +1,11 @@
 #pragma once
 
+#include <array>
 #include <string>
 #include <vector>
 
 #include "instrument/sequencer/clipboard.h"
+#include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
 
 // Where music goes that comes from elsewhere: from a file, or copied in another song. A tune is what one
@@ -16,24 +18,44 @@ struct Stage {
   int on = 0;      // blocks that aren't switched off
   int plain = 0;   // of all blocks, those that are as in a new sound
   int chosen = 0;  // rows that somebody has chosen by hand, with all that belong to them
+  struct Keys {
+    int low = 0, high = 127;
+  };
+  std::array<Keys, kOscTracks> keys{};  // that play each block
 };
 
-// The one answer for all that arrives: for each tune its rows, 0 when there is no room for it. Blocks that
-// belong together are one instrument, and if there is no other one, it plays everything. In other sounds, and
-// in a new one, where only plain blocks are on, each tune has its own row. `homes` are the rows where the
-// tunes lay, 0 for those that had none. A single tune makes room for what is there if it `spares` that.
-std::vector<int> FindRows(const Project& song, const Stage& stage, const std::vector<int>& homes,
-                          bool spares = false);
-// Rows with other notes, which would play along. The user is asked about them first. What is linked to a row
-// that is taken gets its notes.
+struct Tune {
+  int home = 0;                   // the rows where it lay among others, 0 if it was alone
+  std::array<int, 128> struck{};  // how often, for each key
+
+  void Add(const std::vector<Note>& notes);
+};
+
+// The one answer for all that arrives: for each tune its rows, 0 when there is no room for it.
+// - Blocks that belong together are one instrument, and if there is no other one, it plays everything.
+// - In other sounds, and in a new one, where only plain blocks are on, each tune has a row of its own that
+//   plays most of it. One that no row plays has none. A single one lies wherever the keys play.
+// - Parts of one keyboard play everything together, unless each tune finds its old row.
+// What has notes is left alone if the tunes `spare` it.
+std::vector<int> FindRows(const Project& song, const Stage& stage, const std::vector<Tune>& tunes,
+                          bool spare = false);
+// Rows with other notes, which would play along, and stay if the tunes spare them. The user is asked about
+// them first. A single tune goes on where the last one lies. What lies there from one beat to before another
+// isn't replaced, and counts as well.
+int OthersThan(const Project& song, const Stage& stage, const std::vector<Tune>& tunes, float from = 0,
+               float to = 0);
+// The same for rows that somebody saw and took: what they have is replaced. What is linked to such a row gets
+// its notes.
 int OthersThan(const Project& song, const Stage& stage, const std::vector<int>& rows);
 
 // The rows that play everything; 0 when each tune has its own.
 int RowsOfInstrument(const Project& song, const Stage& stage);
-// Rows that belong together, in the order in which tunes take them.
-std::vector<int> SeatsOf(const Project& song, const Stage& stage);
+// Rows that belong together and play some of the tune, those that play most of it in front.
+std::vector<int> SeatsFor(const Project& song, const Stage& stage, const Tune& tune);
+// Most notes of the tune lie on keys that play the rows.
+bool AreFor(const Stage& stage, int rows, const Tune& tune);
 
-int RowsWithNotes(const Project& song);
+int RowsWithNotes(const Project& song, float from = 0, float to = kMaxSongLength);  // in these beats
 // Plain blocks that are on only because of the notes that they have.
 int BlocksToSleep(const Project& song, const Stage& stage);
 // Takes the old piece away, with its lanes and regions.
@@ -42,7 +64,8 @@ std::string NameRows(int rows);  // "OSC 3 and 4"
 
 // --- Copied clips
 
-// Clips that were linked when they were copied are one tune.
+// Clips that were linked when they were copied are one tune. So are those of all blocks that were on if they
+// play the same: the keys were recorded there.
 struct CopiedTune {
   int rows = 0;                 // where it lay
   std::vector<size_t> entries;  // of the clipboard, each clip once

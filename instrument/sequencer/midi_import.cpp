@@ -43,8 +43,8 @@ float PutNotes(Project& song, int row, const std::vector<Note>& notes) {
 
 }  // namespace
 
-MidiImportChoice::MidiImportChoice(int tracks, std::vector<int> blocks)
-    : mBlocks(tracks, -1), mOrder(std::move(blocks)) {
+MidiImportChoice::MidiImportChoice(std::vector<std::vector<int>> blocks)
+    : mBlocks(blocks.size(), -1), mWishes(std::move(blocks)) {
   SelectFrom(0);
 }
 
@@ -72,9 +72,13 @@ ImportedRows MidiImportChoice::Rows() const {
   return rows;
 }
 
-int MidiImportChoice::FreeBlock() const {
-  const auto free = std::find_if(mOrder.begin(), mOrder.end(), [&](int b) { return TrackOf(b) < 0; });
-  return free == mOrder.end() ? -1 : *free;
+int MidiImportChoice::FreeBlock(int track) const {
+  const auto isFree = [this](int block) { return TrackOf(block) < 0; };
+  for (const int block : mWishes[track])
+    if (isFree(block)) return block;
+  for (int block = 0; block < kOscTracks && mWishes[track].empty(); ++block)
+    if (isFree(block)) return block;
+  return -1;
 }
 
 void MidiImportChoice::Assign(int track, int block) {
@@ -105,15 +109,15 @@ void MidiImportChoice::Toggle(int track) {
     mFocus = (mFocus + 1) % kOscTracks;
     return;
   }
-  const int free = FreeBlock();
+  const int free = FreeBlock(track);
   Put(track, free >= 0 ? free : mNext);
 }
 
 void MidiImportChoice::SelectFrom(int first) {
   Clear();
-  if (IsTogether()) std::fill(mBlocks.begin(), mBlocks.end(), 0);
-  for (size_t i = 0; i < mOrder.size() && first + static_cast<int>(i) < Count(); ++i)
-    mBlocks[first + i] = mOrder[i];
+  if (IsTogether()) return std::fill(mBlocks.begin(), mBlocks.end(), 0);
+  for (int track = first; track < std::min(first + kOscTracks, Count()); ++track)
+    if (!mWishes[track].empty()) mBlocks[track] = FreeBlock(track);
 }
 
 void MidiImportChoice::Clear() {
@@ -160,6 +164,12 @@ Project ImportMidi(const Project& song, const ParsedMidiSong& file, const Import
     if (!notes[row].empty()) result.tracks[row].items.clear();
   }
   const bool replacesAll = HasClips(song) && !HasClips(result);
+  if (replacesAll) result.regions.clear();
+  for (Track& track : result.tracks) {
+    track.solo = false;
+    if (replacesAll) track.envelopes.clear();
+  }
+  for (AudioTrack& track : result.audioTracks) track.solo = false;
   float end = 0;
   for (int row = 0; row < kOscTracks; ++row)
     if (!notes[row].empty()) end = std::max(end, PutNotes(result, row, notes[row]));

@@ -13,9 +13,9 @@ using ImportedRows = std::vector<int>;
 class MidiImportChoice {
  public:
   MidiImportChoice() = default;
-  // Each comes at most to one block, and each block takes at most one. They take the blocks in this order, as
-  // far as it goes.
-  explicit MidiImportChoice(int tracks, std::vector<int> blocks = {0, 1, 2, 3, 4, 5, 6, 7});
+  // Each comes at most to one block, and each block takes at most one. For each track the blocks that can
+  // play it, the best one in front; one that none can play doesn't come by itself.
+  explicit MidiImportChoice(std::vector<std::vector<int>> blocks);
   // One instrument, which lies on these rows, plays any number of them; at first all but the drums.
   MidiImportChoice(const std::vector<ParsedMidiTrack>& tracks, int instrument);
 
@@ -44,9 +44,10 @@ class MidiImportChoice {
 
  private:
   void Put(int track, int block);
-  int FreeBlock() const;  // -1: none
+  int FreeBlock(int track) const;  // -1: none
 
-  std::vector<int> mBlocks, mOrder;
+  std::vector<int> mBlocks;
+  std::vector<std::vector<int>> mWishes;
   int mInstrument = 0;
   bool mIsByHand = false;
   int mFocus = -1;
@@ -57,9 +58,9 @@ class MidiImportChoice {
 bool IsTooLong(const ParsedMidiSong& file, const ImportedRows& rows);
 
 // The song with these tracks in place of what their rows had, and with tempo and meter of the file. Several
-// tracks for one row are put together, and rows of a group play all that one of them takes. The song grows,
-// and a long one becomes as short as the file if nothing else is left in it. A loop that doesn't hold all of
-// the file ends. See WhyUnfit before you keep it.
+// tracks for one row are put together, and rows of a group play all that one of them takes. None is soloed
+// any more. The song grows; if nothing else is left in it, a long one becomes as short as the file, and loses
+// regions and lanes. A loop that doesn't hold all of the file ends. See WhyUnfit before you keep it.
 Project ImportMidi(const Project& song, const ParsedMidiSong& file, const ImportedRows& rows);
 
 // The notes of the blocks' tracks, where they lie in the song, as far as their clips let them be heard. Empty

@@ -128,6 +128,25 @@ class SongOnAnySound : public testing::TestWithParam<int> {
     }
     return keys;
   }
+  // Keys that lie on no row whose block plays them.
+  std::string Unheard() {
+    const Project song = open.velmora.Song().GetMidiSequencerProject();
+    const auto value = [&](int block, int param) { return open.velmora.BlockValue(block, param); };
+    std::string keys;
+    for (int key = kLowest; key <= kHighest; key += kStep) {
+      bool isHeard = false;
+      for (int b = 0; b < kNumBlocks; ++b) {
+        const bool isInside =
+            !open.velmora.BlockSwitch(b, BlockParam::kSplitOn) ||
+            (key >= value(b, BlockParam::kSplitLow) && key <= value(b, BlockParam::kSplitHigh));
+        if (!isInside || !open.velmora.BlockSwitch(b, BlockParam::kOscOn)) continue;
+        for (const Item& clip : song.tracks[b].items)
+          for (const Note& note : clip.notes) isHeard |= note.pitch == key;
+      }
+      if (!isHeard) keys += " " + std::to_string(key);
+    }
+    return keys;
+  }
   // Blocks that were heard with any key, but are silent while the song plays.
   std::string SilentInSong(const Heard& heard) {
     std::array<float, kNumBlocks> played{};
@@ -204,16 +223,21 @@ TEST_P(SongOnAnySound, KeysTakesAndFilesPlayWhatTheKeysPlayWithoutIt) {
     Run(0.02);
     EXPECT_FALSE(open.velmora.HasChanges()) << "it was only looked at, and played";
 
-    const bool hasSong = HasClips(open.velmora.Song().GetMidiSequencerProject());  // for several instruments
+    const Project song = open.velmora.Song().GetMidiSequencerProject();
+    const bool hasSong = HasClips(song);  // for several instruments
     const int on = BlocksOn();
-    if (!hasSong) {
-      Click(SongButton::kPaste);
-      EXPECT_EQ(NotWritten(without), "") << "in a copy";
-      EXPECT_EQ(SilentInSong(without), "") << "in a copy";
-      EXPECT_EQ(BlocksOn(), on);
-      open.velmora.UndoParamChange();
+    Click(SongButton::kPaste);
+    if (hasSong) {
+      ASSERT_TRUE(open.Graphics().IsDialogOpen());
+      ASSERT_TRUE(open.Graphics().AnswerDialog("No"));
       Run(0.02);
     }
+    EXPECT_EQ(NotWritten(without), "") << "in a copy";
+    EXPECT_EQ(SilentInSong(without), "") << "in a copy";
+    EXPECT_EQ(BlocksOn(), on);
+    open.velmora.UndoParamChange();
+    Run(0.02);
+    EXPECT_TRUE(Equal(open.velmora.Song().GetMidiSequencerProject(), song, false));
 
     Click(SongButton::kRecord);
     Heard ignored;
@@ -222,11 +246,15 @@ TEST_P(SongOnAnySound, KeysTakesAndFilesPlayWhatTheKeysPlayWithoutIt) {
     EXPECT_EQ(NotWritten(without), "") << "in a take";
     EXPECT_EQ(SilentInSong(without), "") << "in a take";
 
-    if (!hasSong) {
-      ASSERT_TRUE(Editor().TakeFile(piece));
+    ASSERT_TRUE(Editor().TakeFile(piece));
+    Run(0.02);
+    ASSERT_TRUE(open.Graphics().AnswerDialog("Import (2)"));
+    Run(0.02);
+    if (hasSong) {
+      if (open.Graphics().IsDialogOpen()) open.Graphics().AnswerDialog("No");
       Run(0.02);
-      ASSERT_TRUE(open.Graphics().AnswerDialog("Import (2)"));
-      Run(0.02);
+      EXPECT_EQ(Unheard(), "") << "in an import";
+    } else {
       EXPECT_EQ(NotWritten(without), "") << "in an import";
       EXPECT_EQ(SilentInSong(without), "") << "in an import";
       EXPECT_EQ(BlocksOn(), on);

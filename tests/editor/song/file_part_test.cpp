@@ -131,6 +131,11 @@ class AfterABand : public Song {
     });
     before = fake.song;
     fake.steps.clear();
+    SongModel& model = song->Tools().model;
+    model.ask = [this, ask = model.ask](const std::string& question, SongModel::Then then) {
+      asked = question;
+      ask(question, std::move(then));
+    };
   }
   void Write(const std::string& name, int tracks, float end) {
     std::vector<ExportMidiTrack> its;
@@ -155,6 +160,7 @@ class AfterABand : public Song {
   }
   TemporaryFolder folder;
   Project before;
+  std::string asked;
 };
 
 TEST(FilePart, TheNextPieceAsksWhetherTheOldOneMayPlayAlong) {
@@ -165,6 +171,7 @@ TEST(FilePart, TheNextPieceAsksWhetherTheOldOneMayPlayAlong) {
   EXPECT_TRUE(Equal(song.fake.song, song.before, true));
 
   song.Open("pair", "Import (2)");
+  EXPECT_EQ(song.asked, "OSC 3 and 4 still have notes. Should they play along?") << "the others are replaced";
   song.Answer("Yes");
   EXPECT_EQ(song.Rows(), "xxxx....");
   EXPECT_EQ(song.fake.song.tracks[0].items[0].length, 10);
@@ -198,6 +205,7 @@ TEST(FilePart, ARenderOfTheOldPieceIsAskedAboutToo) {
 TEST(FilePart, ASingleTuneComesBesideABandOrInItsPlace) {
   AfterABand song;
   song.Open("solo");
+  EXPECT_EQ(song.asked, "OSC 1, 2, 3 and 4 still have notes. Should they play along?");
   song.Answer("Yes");
   EXPECT_EQ(song.Rows(), "xxxxx...");
   EXPECT_EQ(song.fake.on, 0b11111);
@@ -214,6 +222,12 @@ TEST(FilePart, ASingleTuneComesBesideABandOrInItsPlace) {
   EXPECT_FALSE(song.Graphics()->IsDialogOpen()) << "somebody has chosen its row";
   EXPECT_EQ(song.Rows(), "xxxx....");
   EXPECT_EQ(song.fake.song.tracks[2].items[0].length, 10);
+
+  song.song->Tools().model.ChooseRow(2);
+  song.song->Tools().model.SetRecording(true);
+  song.song->Tools().model.SetRecording(false);
+  song.Open("solo");
+  EXPECT_TRUE(song.Graphics()->IsDialogOpen()) << "its row was chosen for a take";
 }
 
 TEST(FilePart, OneInstrumentPlaysAllTracks) {

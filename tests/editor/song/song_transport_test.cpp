@@ -227,6 +227,55 @@ TEST(SongCommands, WhatWasCopiedInAnotherSongFitsTheSoundHere) {
   EXPECT_EQ(RowText(desk.fake.song, 1), "1+32 36+32") << "it is at home now";
 }
 
+TEST(SongCommands, WhoeverHasOnlyLookedAtAClipIsAskedAboutTheSong) {
+  const auto with = [](const std::vector<int>& pitches) {
+    Project song;
+    for (size_t row = 0; row < pitches.size(); ++row)
+      song.tracks[row].items = {MakeItem(0, 4, {MakeNote(0, 1, pitches[row])})};
+    return song;
+  };
+  constexpr char kQuestion[] = "OSC 1, 2 and 3 still have notes. Should they play along?";
+  const struct {
+    const char* what;
+    bool isRowChosen;
+    int highestKey;
+    const char* question;
+    int row;
+  } cases[] = {{"a clip was tapped", false, 127, kQuestion, 3},
+               {"its row was chosen", true, 127, "", 2},
+               {"a row that doesn't play these keys", true, 40, kQuestion, -1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Desk desk(with({60}));
+    desk.model.selection.Choose({desk.model.Song().tracks[0].items[0].identity});
+    desk.commands.Copy();
+    desk.fake.Change([&](Project& its) { its = with({30, 31, 32}); });
+    std::tie(desk.fake.on, desk.fake.plain, desk.fake.keys) =
+        std::tuple(0b111, 0, std::pair(0, c.highestKey));
+    desk.model.BeginAnew();
+    desk.model.Follow();
+    if (c.isRowChosen) {
+      desk.model.ChooseRow(2);
+    } else {
+      desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+      desk.model.ArmChosenTracks();
+      desk.model.selection.Clear();  // the ruler was tapped
+    }
+    std::string question;
+    desk.model.ask = [&](const std::string& text, const SongModel::Then& then) {
+      question = text;
+      then(true);
+    };
+    desk.transport.MoveTo(8);
+    desk.commands.Paste();
+    EXPECT_EQ(question, c.question);
+    for (int row = 0; row < kOscTracks; ++row)
+      EXPECT_EQ(RowText(desk.fake.song, row), std::string(row < 3 ? "0+4" : "") + (row != c.row ? ""
+                                                                                   : row < 3    ? " 8+4"
+                                                                                                : "8+4"));
+  }
+}
+
 // Somebody has looked at the macros' lanes, or at the voice, in between.
 TEST(SongCommands, CopiesGoBackToTheirRowsWhenTheChosenOneCannotTakeThem) {
   for (const int other : {kGlobalRow, kFirstAudioRow}) {

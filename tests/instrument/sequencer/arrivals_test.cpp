@@ -26,54 +26,100 @@ Project SongOf(const std::string& tunes) {
   return song;
 }
 
+std::vector<Tune> TunesFrom(const std::vector<int>& homes) {
+  std::vector<Tune> tunes;
+  for (const int home : homes) tunes.push_back({home});
+  return tunes;
+}
+
 struct Case {
   const char* what;
   int on, plain, linkedToFirst, chosen;
   const char* song;
   std::vector<int> homes;
-  const char *rows, *others, *besides;  // the last one: when the others stay
+  const char *others, *beside, *alone;  // who is asked about; when these stay, and when they have gone
 };
 
 TEST(Arrivals, FindTheirRows) {
   constexpr int kAll = 0xFF;
   const Case cases[] = {
-      {"one block plays all", 0b1, 0, 0, 0, "", {0, 0, 0}, "1 1 1", "", "1 1 1"},
-      {"so do linked ones", 0b111, 0, 0b110, 0, "AAA", {0, 0}, "123 123", "", "123 123"},
-      {"and what was copied far below", 0b111, 0, 0b110, 0, "", {1 << 6}, "123", "", "123"},
-      {"but a row that was chosen", 0b111, 0, 0b110, 1 << 5, "AAA", {0}, "6", "", "6"},
-      {"a new sound", 0b1, kAll, 0, 0, "", {0}, "1", "", "1"},
-      {"one tune after the other", 0b1, kAll, 0, 0, "A", {0}, "1", "", "2"},
-      {"a band in a new sound, where it lay", 0b1, kAll, 0, 0, "", {1, 4, 16}, "1 3 5", "", "1 3 5"},
-      {"one tune after a band", 0b1111, kAll, 0, 0, "ABCD", {0}, "1", "234", "5"},
-      {"without a free row", kAll, kAll, 0, 0, "ABCDEFGH", {0}, "1", "2345678", "-"},
-      {"two after a band", 0b1111, kAll, 0, 0, "ABCD", {1, 2}, "1 2", "34", "1 2"},
-      {"layers that nobody linked", 0b1011, 0, 0, 0, "", {0}, "124", "", "124"},
-      {"the same with their last tune", 0b1011, 0, 0, 0, "AA.A", {0}, "124", "", "3"},
-      {"the lead of the same band", 0b111, 0, 0, 0, "AB.", {4}, "3", "12", "3"},
-      {"a pair is one instrument of several", 0b111, 0, 0b10, 0, "", {1, 2, 4}, "12 4 3", "", "12 4 3"},
-      {"a woken sine is none", 0b100111, 1 << 5, 0b110, 0, "AAA..B", {0}, "123", "6", "123"},
-      {"a plain layer is one", 0b11, 0b10, 0, 0, "", {0}, "12", "", "12"},
-      {"from the chosen row on", 0b11, 0, 0, 1 << 6, "", {1, 2, 4}, "7 8 -", "", "7 8 -"},
+      {"one block plays all", 0b1, 0, 0, 0, "", {0, 0, 0}, "-", "1 1 1", "1 1 1"},
+      {"so do linked ones", 0b111, 0, 0b110, 0, "AAA", {0, 0}, "-", "123 123", "123 123"},
+      {"and what was copied far below", 0b111, 0, 0b110, 0, "", {1 << 6}, "-", "123", "123"},
+      {"but a row that was chosen", 0b111, 0, 0b110, 1 << 5, "AAA", {0}, "-", "6", "6"},
+      {"a new sound", 0b1, kAll, 0, 0, "", {0}, "-", "1", "1"},
+      {"one tune after the other", 0b1, kAll, 0, 0, "A", {0}, "-", "1", "1"},
+      {"a band in a new sound, where it lay", 0b1, kAll, 0, 0, "", {1, 4, 16}, "-", "1 3 5", "1 3 5"},
+      {"one tune after a band", 0b1111, kAll, 0, 0, "ABCD", {0}, "1234", "5", "1"},
+      {"without a free row", kAll, kAll, 0, 0, "ABCDEFGH", {0}, "12345678", "-", "1"},
+      {"two after a band", 0b1111, kAll, 0, 0, "ABCD", {1, 2}, "1234", "5 6", "1 2"},
+      {"two after a tune", 0b1, kAll, 0, 0, "A", {1, 2}, "1", "3 2", "1 2"},
+      {"one tune after instruments that somebody made", 0b111, 0, 0, 0, "ABC", {0}, "123", "4", "123"},
+      {"layers that nobody linked", 0b1011, 0, 0, 0, "", {0}, "-", "124", "124"},
+      {"the same with their last tune", 0b1011, 0, 0, 0, "AA.A", {0}, "-", "124", "124"},
+      {"the lead of the same band", 0b111, 0, 0, 0, "AB.", {4}, "12", "3", "3"},
+      {"a lead whose row sleeps here", 0b11, 0, 0, 0, "", {16}, "-", "12", "12"},
+      {"a pair is one instrument of several", 0b111, 0, 0b10, 0, "", {1, 2, 4}, "-", "12 4 3", "12 4 3"},
+      {"a woken sine is none", 0b100111, 1 << 5, 0b110, 0, "AAA..B", {0}, "6", "123", "123"},
+      {"a plain layer is one", 0b11, 0b10, 0, 0, "", {0}, "-", "12", "12"},
+      {"from the chosen row on", 0b11, 0, 0, 1 << 6, "", {1, 2, 4}, "-", "7 8 -", "7 8 -"},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
-    const Project song = SongOf(c.song);
+    Project song = SongOf(c.song);
     Stage stage{{}, c.on, c.plain, c.chosen};
     stage.ties.feeds[0] = static_cast<uint8_t>(c.linkedToFirst);
-    const std::vector<int> rows = FindRows(song, stage, c.homes);
-    EXPECT_EQ(Text(rows), c.rows);
-    if (c.chosen == 0) {
-      EXPECT_EQ(Text({OthersThan(song, stage, rows)}), *c.others ? c.others : "-");
-    }
-    EXPECT_EQ(Text(FindRows(song, stage, c.homes, true)), c.besides);
+    const std::vector<Tune> tunes = TunesFrom(c.homes);
+    const int others = c.chosen != 0 ? 0 : OthersThan(song, stage, tunes);
+    EXPECT_EQ(Text({others}), c.others);
+    EXPECT_EQ(Text(FindRows(song, stage, tunes, others != 0)), c.beside);
+    stage.on &= ~BlocksToSleep(song, stage);
+    EmptySong(song);
+    EXPECT_EQ(Text(FindRows(song, stage, tunes)), c.alone);
   }
+}
+
+Tune TuneOf(std::initializer_list<int> pitches, int home = 0) {
+  Tune tune{home};
+  for (const int pitch : pitches) tune.Add({MakeNote(0, 1, pitch)});
+  return tune;
+}
+
+TEST(Arrivals, EachTuneLiesOnTheRowThatPlaysMostOfIt) {
+  Stage stage{{}, 0b1111, 0, 0};
+  stage.keys = {{{96, 122}, {0, 51}, {52, 95}, {0, 127}, {0, 10}, {0, 10}, {0, 10}, {0, 10}}};
+  const Tune melody = TuneOf({60, 64, 67}), bass = TuneOf({28, 40, 52});
+  EXPECT_EQ(Text(FindRows({}, stage, {melody, bass, bass, melody})), "3 4 2 -");
+  EXPECT_EQ(Text(FindRows(SongOf("..C"), stage, {melody}, true)), "4") << "the first free one that plays it";
+  EXPECT_EQ(Text(FindRows({}, stage, {TuneOf({60}, 0b10)})), "1234") << "its row was another instrument";
+  EXPECT_TRUE(AreFor(stage, 0b10, bass)) << "all but one note";
+  EXPECT_FALSE(AreFor(stage, 0b10, melody));
+}
+
+// A robot and a drum on the highest keys, a bass, and two that share the middle.
+TEST(Arrivals, PartsOfOneKeyboardPlayEverythingUnlessItComesHome) {
+  Stage stage{{}, 0b11111, 0b11100000, 0};
+  stage.keys = {{{96, 122}, {0, 51}, {52, 95}, {52, 95}, {125, 125}}};
+  const Project song;
+  EXPECT_EQ(RowsOfInstrument(song, stage), 0b11111);
+  EXPECT_EQ(Text(FindRows(song, stage, {TuneOf({60, 64}), TuneOf({40})})), "12345 12345");
+  EXPECT_EQ(Text(FindRows(song, stage, {TuneOf({60, 64}, 0b1000), TuneOf({40}, 0b10)})), "4 2");
+  EXPECT_EQ(Text(FindRows(song, stage, {TuneOf({60, 64}, 0b1), TuneOf({40}, 0b10)})), "12345 12345");
+  EXPECT_EQ(Text(FindRows(SongOf("ABCDE"), stage, {TuneOf({60})}, true)), "6");
+  EXPECT_EQ(Text({OthersThan(SongOf("ABCDE"), stage, {TuneOf({60})})}), "12345");
+}
+
+TEST(Arrivals, OneIsAskedAboutWhatLiesInTheSamePlace) {
+  const Stage stage{{}, 0b1, 0, 0};
+  EXPECT_EQ(OthersThan(SongOf("A"), stage, TunesFrom({0}), 4, 8), 0) << "it goes on behind that";
+  EXPECT_EQ(OthersThan(SongOf("A"), stage, TunesFrom({0}), 3, 7), 1);
 }
 
 TEST(Arrivals, NobodyIsAskedAboutARowThatIsLinkedToATakenOne) {
   Stage stage{{}, 0b111, 0, 0};
   stage.ties.feeds[1] = 0b1;
-  EXPECT_EQ(OthersThan(SongOf("AAB"), stage, {0b1}), 0b100) << "chosen by its first row";
-  EXPECT_EQ(OthersThan(SongOf("AAB"), stage, {0b1, 0b100}), 0);
+  EXPECT_EQ(OthersThan(SongOf("AAB"), stage, std::vector{0b1}), 0b100) << "chosen by its first row";
+  EXPECT_EQ(OthersThan(SongOf("AAB"), stage, std::vector{0b1, 0b100}), 0);
 }
 
 TEST(Arrivals, OnlyBlocksThatAPieceHasWokenGoBackToSleep) {
@@ -110,6 +156,20 @@ TEST(Arrivals, LinkedClipsAreOneTune) {
   EXPECT_EQ(RowText(apart, 2), "0+4 4+4");
   EXPECT_EQ(NotesText(apart.tracks[0].items.at(0)), "66:0+1");
   EXPECT_EQ(RowText(apart, 1) + RowText(apart, 3), "");
+}
+
+TEST(Arrivals, KeysThatWereRecordedOnSeveralBlocksAreOneTune) {
+  for (const auto& [song, rows] : {std::pair("AA.A", "124"), std::pair("AAB", "1 2 3")}) {
+    ClipSet all;
+    Project copied = SongOf(song);
+    PrepareForEditing(copied);
+    ForEachClip(copied, [&](int, const Item& clip) { all.insert(clip.identity); });
+    std::vector<int> lay;
+    ClipBoard board = CopyClips(copied, all);
+    board.hasAllRows = true;
+    for (const CopiedTune& tune : TunesOf(board)) lay.push_back(tune.rows);
+    EXPECT_EQ(Text(lay), rows);
+  }
 }
 
 }  // namespace

@@ -17,6 +17,10 @@ std::string Blocks(const MidiImportChoice& choice) {
   return text;
 }
 
+MidiImportChoice Choice(int tracks) {
+  return MidiImportChoice(std::vector(tracks, std::vector{0, 1, 2, 3, 4, 5, 6, 7}));
+}
+
 ParsedMidiSong File(int tracks, float end = 3) {
   ParsedMidiSong file;
   for (int t = 0; t < tracks; ++t) file.tracks.push_back({t, "", {MakeNote(0, end, 40 + t)}});
@@ -24,7 +28,7 @@ ParsedMidiSong File(int tracks, float end = 3) {
 }
 
 TEST(MidiImport, EachBlockTakesAtMostOneTrack) {
-  MidiImportChoice choice(12);
+  MidiImportChoice choice = Choice(12);
   EXPECT_EQ(Blocks(choice), "12345678----");
   choice.Toggle(10);  // all are taken: it replaces the first
   EXPECT_EQ(Blocks(choice), "-2345678--1-");
@@ -48,6 +52,13 @@ TEST(MidiImport, EachBlockTakesAtMostOneTrack) {
   EXPECT_EQ(choice.Selected(), 0);
 }
 
+TEST(MidiImport, ATrackTakesTheBestBlockThatIsFree) {
+  MidiImportChoice choice({{1, 0}, {1, 2}, {}, {2}, {0}});
+  EXPECT_EQ(Blocks(choice), "23--1");
+  choice.Toggle(2);  // by hand, though none can play it
+  EXPECT_EQ(Blocks(choice), "234-1");
+}
+
 TEST(MidiImport, BringsNotesTempoAndMeterTogether) {
   Project song;
   song.tracks[0].items = {MakeItem(2, 2)};
@@ -57,7 +68,7 @@ TEST(MidiImport, BringsNotesTempoAndMeterTogether) {
   file.tempo = 90;
   file.meterNum = 3;
   file.tracks[1].notes = {MakeNote(-1, 0, 130, 0)};
-  MidiImportChoice choice(2);
+  MidiImportChoice choice = Choice(2);
   choice.Assign(1, 4);
   const Project result = ImportMidi(song, file, choice.Rows());
   EXPECT_EQ(result.tempo, 90);
@@ -121,18 +132,24 @@ TEST(MidiImport, NothingOfWhatItReplacesIsHeard) {
   std::tie(old.loopStart, old.loopEnd) = std::tuple(8.f, 16.f);
   old.tracks[0].items = {MakeItem(0, 64)};
   old.tracks[0].envelopes = {MakeEnvelope(kTargetPitchBend, {{0, 1}})};
-  old.tracks[0].muted = true;
+  old.tracks[0].muted = old.tracks[5].solo = true;
+  old.tracks[kGlobalTrack].envelopes = {MakeEnvelope(kTargetPitchBend, {{0, 1}})};
+  old.regions = {{0, 16, "Intro"}};
   const Project result = ImportMidi(old, File(1, 30), {1});
   EXPECT_EQ(result.length, 32);
   EXPECT_EQ(ImportMidi(result, File(1, 3), {1}).length, 16) << "as a new song has it";
   EXPECT_FALSE(result.HasLoop());
   EXPECT_TRUE(result.tracks[0].envelopes.empty());
   EXPECT_FALSE(result.tracks[0].muted);
+  EXPECT_FALSE(result.tracks[5].solo);
+  EXPECT_TRUE(result.tracks[kGlobalTrack].envelopes.empty());
+  EXPECT_TRUE(result.regions.empty());
 
   old.tracks[1].items = {MakeItem(0, 64)};
   std::tie(old.loopStart, old.loopEnd) = std::tuple(0.f, 16.f);
   const Project beside = ImportMidi(old, File(1, 10), {1});
   EXPECT_EQ(beside.length, 64);
+  EXPECT_EQ(beside.regions.size(), 1u);
   EXPECT_TRUE(beside.HasLoop()) << "it holds all of it";
 }
 
@@ -146,7 +163,7 @@ TEST(MidiImport, WhatIsExportedComesBack) {
   EXPECT_EQ(tracks[1].name, "OSC 7");
   ParsedMidiSong file;
   ASSERT_TRUE(ParseMidiData(WriteMidiSong(tracks, 97, 6, 8, 480), file));
-  MidiImportChoice choice(2);
+  MidiImportChoice choice = Choice(2);
   choice.Assign(1, 6);
   const Project again = ImportMidi(song, file, choice.Rows());
   EXPECT_NEAR(again.tempo, 97, 0.001);

@@ -86,7 +86,9 @@ std::vector<IRECT> MiddlesAround(const SongPlaces& p, const SongModel& model, in
     if (other.row == row || other.bottom < around.T || other.top > around.B) continue;
     for (const velmora_seq::Item& clip : velmora_seq::ClipsOf(model.Song(), other.row)) {
       const IRECT its = p.Clip(model.view.time, other, clip);
-      const IRECT middle{its.L, its.MidY() - kMiddle / 2 * u, its.R, its.MidY() + kMiddle / 2 * u};
+      // The hand may take any of those that are chosen, wherever it likes.
+      const float half = model.selection.Has(clip.identity) ? its.H() / 2 : kMiddle / 2 * u;
+      const IRECT middle{its.L, its.MidY() - half, its.R, its.MidY() + half};
       if (middle.Intersects(around)) middles.push_back(middle);
     }
   }

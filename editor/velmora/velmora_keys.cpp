@@ -94,6 +94,8 @@ BarMeter VelmoraKeys::Meter() const {
   return {numerator, denominator};
 }
 bool VelmoraKeys::SetMeter(const BarMeter& meter) {
+  const Velmora::EditScope edit(mVelmora);  // it changes the song's length
+  mVelmora.Song().KeepTimingInStep();
   mVelmora.Song().SetMidiSeqTimeSignature(meter.numerator, meter.denominator);
   return mVelmora.Song().GetMidiSeqTimeSignature() == std::pair(meter.numerator, meter.denominator);
 }

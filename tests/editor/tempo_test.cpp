@@ -4,6 +4,7 @@
 #include "editor/open_window.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/param_ids.h"
+#include "instrument/sequencer/project.h"
 
 namespace editor {
 namespace {
@@ -43,6 +44,23 @@ TEST_F(TempoTest, AMeterThatIsNoneIsRefusedWithAMessage) {
     open.Graphics().AnswerDialog("OK");
     EXPECT_EQ(open.velmora.Song().GetMidiSeqTimeSignature(), std::pair(7, 8));
   }
+}
+
+// It changes the length of the song, and whoever wants it back presses Ctrl+Z.
+TEST_F(TempoTest, AMeterIsAStepOfItsOwnAndATempoIsNone) {
+  const SongDesk& song = open.velmora.Song();
+  const auto length = [&] { return song.GetMidiSequencerProject().length; };
+  const float before = length();
+  Type("Set Time Signature", "3/4");
+  EXPECT_EQ(length(), before / 4 * 3);
+  Type("Set Tempo", "90");
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(song.GetMidiSeqTimeSignature(), std::pair(4, 4));
+  EXPECT_EQ(length(), before);
+  EXPECT_EQ(song.GetMidiSeqTempo(), 90);
+  open.velmora.RedoParamChange();
+  EXPECT_EQ(song.GetMidiSeqTimeSignature(), std::pair(3, 4));
+  EXPECT_EQ(song.GetMidiSeqTempo(), 90);
 }
 
 TEST_F(TempoTest, TapsSetTheTempoAndALongPressIsNone) {

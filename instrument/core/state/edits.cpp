@@ -123,7 +123,7 @@ void Velmora::EndEdit() {
     Join(edits.waitingParams, std::exchange(step.paramChanges, {}));
     if (step.Empty()) return;
   }
-  if (step.song || Meet(edits.waitingParams, step.paramChanges)) FlushMidiSequencerHistory();
+  if (step.song || step.timing || Meet(edits.waitingParams, step.paramChanges)) FlushMidiSequencerHistory();
   edits.history.Push(std::move(step));
 }
 

@@ -85,6 +85,27 @@ TEST(SongPlaces, NoButtonOfAClipLiesOnTheMiddleOfAnother) {
   }
 }
 
+// A short take in a sound of three linked rows: whichever of its clips is pulled, it isn't deleted.
+TEST(SongPlaces, NoButtonLiesOnChosenClips) {
+  for (float start = 0; start <= 12; start += 2) {
+    Project song;
+    for (int t = 0; t < 3; ++t) song.tracks[t].items = {MakeItem(start, 4, {MakeNote(0, 1, 60)})};
+    for (int t = 0; t < 3; ++t) song.tracks[t].items[0].linkId = 1;
+    FakeSong fake(song);
+    SongModel model(fake);
+    model.Follow();
+    FitRows(kWindow, model);
+    std::vector<uint32_t> take;
+    for (int t = 0; t < 3; ++t) take.push_back(model.Song().tracks[t].items[0].identity);
+    model.selection.Choose(take);
+    const SongPlaces p = PlaceSong(kWindow, model, {});
+    for (int t = 0; t < 3; ++t) {
+      const IRECT clip = p.Clip(model.view.time, *p.Find(t), model.Song().tracks[t].items[0]);
+      for (const IRECT& button : p.clipButtons) EXPECT_TRUE(!button.Intersects(clip)) << t << " at " << start;
+    }
+  }
+}
+
 TEST(SongPlaces, RowsAreAsHighAsTheWindowAllowsAndZoomAboutAPoint) {
   FakeSong fake;
   SongModel model(fake);

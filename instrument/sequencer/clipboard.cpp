@@ -33,6 +33,13 @@ float ClipBoard::Stride(float bar) const {
   return std::max(std::round(length / bar) * bar, static_cast<float>(BehindNotes(start, last, bar)));
 }
 
+float ClipBoard::Beside(float beat) const {
+  const bool isMusic = std::any_of(entries.begin(), entries.end(), [this](const Entry& entry) {
+    return entry.clip.start == start && entry.clip.samplePath.empty();
+  });
+  return isMusic ? start - std::round(start / beat) * beat : 0;
+}
+
 void ClipBoard::KeepSpeed(double songTempo) {
   const auto ratio = static_cast<float>(songTempo / std::exchange(tempo, songTempo));
   float end = start;

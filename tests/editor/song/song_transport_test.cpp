@@ -292,6 +292,27 @@ TEST(SongCommands, ACopyCoversNoNoteOfTheOneBefore) {
   }
 }
 
+// Somebody played along from a sixteenth before the beat.
+TEST(SongCommands, ACopyKeepsItsPlaceBesideTheBeat) {
+  Project song;
+  song.length = 128;
+  song.tracks[2].items = {MakeItem(20.75f, 7.25f, {MakeNote(0, 1, 60)})};
+  song.tracks[3].items = {MakeItem(21, 7, {MakeNote(0, 1, 60)})};
+  Desk desk(song);
+  desk.model.selection.Choose(
+      {desk.model.Song().tracks[2].items[0].identity, desk.model.Song().tracks[3].items[0].identity});
+  desk.commands.Copy();
+  desk.transport.MoveTo(64);
+  desk.commands.Paste();
+  EXPECT_EQ(desk.fake.now.beat, 72);
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 2), "20.75+7.25 63.75+7.25 71.75+7.25");
+  EXPECT_EQ(RowText(desk.fake.song, 3), "21+7 64+7 72+7");
+  desk.transport.MoveTo(90.75);
+  desk.commands.Paste();
+  EXPECT_EQ(desk.fake.song.tracks[3].items.back().start, 91) << "the playhead was put there on purpose";
+}
+
 // The hand comes a little late. Who has put the position somewhere means it.
 TEST(SongCommands, AClipIsCutOnTheGridWhileTheSongPlays) {
   struct Case {

@@ -292,6 +292,18 @@ TEST(SongCommands, ACopyCoversNoNoteOfTheOneBefore) {
   }
 }
 
+// The next one would begin two bars on, but this one needs less.
+TEST(SongCommands, ACopyHasRoomWhereItFits) {
+  Project song;
+  song.tracks[2].items = {MakeItem(1, 6, {MakeNote(0, 1, 60), MakeNote(5, 1, 60)})};
+  Desk desk(song);
+  desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+  desk.commands.Copy();
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 2), "1+6 9+6");
+  EXPECT_EQ(desk.fake.told, "");
+}
+
 // Somebody played along from a sixteenth before the beat.
 TEST(SongCommands, ACopyKeepsItsPlaceBesideTheBeat) {
   Project song;

@@ -92,7 +92,7 @@ void SongCommands::Paste() {
   double beat = goesOn ? mCopies.Place() : position;
   if (!rests) beat = std::max(std::min(mModel.Snap(beat), SnapDown(last, mModel.Grid().step)), 0.0);
   const auto unit = static_cast<float>(4.0 / mModel.Song().meterDen);
-  const double beside = board.Beside(unit);
+  const double beside = board.Beside(unit, bar);
   if (!goesOn && std::fabs(std::remainder(beat, unit)) < kHair) beat = std::max(beat + beside, 0.0);
   if (beat > last) return mModel.Services().Tell("The copy has no room before the end of the song.");
 

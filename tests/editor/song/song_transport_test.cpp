@@ -323,6 +323,18 @@ TEST(SongCommands, ACopyKeepsItsPlaceBesideTheBeat) {
   desk.transport.MoveTo(90.75);
   desk.commands.Paste();
   EXPECT_EQ(desk.fake.song.tracks[3].items.back().start, 91) << "the playhead was put there on purpose";
+
+  for (const auto& [start, place] : {std::pair{19.5f, 63.5f}, {17.5f, 64.5f}, {17.f, 64.f}}) {
+    Project other;
+    other.length = 128;
+    other.tracks[2].items = {MakeItem(start, 4)};
+    Desk desk(other);
+    desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+    desk.commands.Copy();
+    desk.transport.MoveTo(64);
+    desk.commands.Paste();
+    EXPECT_EQ(desk.fake.song.tracks[2].items.back().start, place);
+  }
 }
 
 // The hand comes a little late. Who has put the position somewhere means it.

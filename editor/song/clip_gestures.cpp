@@ -156,8 +156,9 @@ class PullEdge final : public SongGesture {
     const bool grows = (edge < mFrom) == (mEdge == ClipDrag::Edge::kStart);
     edge = grows ? mClips.Reach(mFrom, edge, edge, at.isFree) : edge;
     const double shortest = at.isFree ? kShortestFree : model.Grid().step;
+    const double stretched = mStretch ? mClips.end - mClips.start : 0;
     mClips.drag.Pull(mClips.Song(), mEdge, static_cast<float>(edge - mFrom), static_cast<float>(shortest),
-                     mStretch);
+                     static_cast<float>(stretched));
     model.Touch();
     return nullptr;
   }

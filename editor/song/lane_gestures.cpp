@@ -39,9 +39,11 @@ class MovePoints final : public SongGesture {
     }
     const TimeAxis& time = mTools.model.view.time;
     const double way = time.TimeAt(at.x) - mBeat;
+    const double step = mDesk.Chosen().size() > 1 ? mTools.model.Grid().step : 0;  // a curve stays in time
     const double beat = at.mod.A ? mPoint.beat + way
-                                 : at.Pull(mPoint.beat, way, time.Density(),
-                                           [&](double there) { return mTools.model.Snap(there); });
+                                 : at.Pull(
+                                       mPoint.beat, way, time.Density(),
+                                       [&](double there) { return mTools.model.Snap(there); }, step);
     const float value = PlacesOf(mTools, mDesk.Focused()).ValueAt(at.y) - mValue;
     mDesk.Change(*mEdit, [&](AutomationEnvelope& lane) {
       mDrag.Move(lane, static_cast<float>(beat) - mPoint.beat, value);

@@ -91,6 +91,9 @@ void SongCommands::Paste() {
   const double position = std::max(mTransport.Position(), 0.0);
   double beat = goesOn ? mCopies.Place() : position;
   if (!rests) beat = std::max(std::min(mModel.Snap(beat), SnapDown(last, mModel.Grid().step)), 0.0);
+  const auto unit = static_cast<float>(4.0 / mModel.Song().meterDen);
+  const double beside = board.Beside(unit, bar);
+  if (!goesOn && std::fabs(std::remainder(beat, unit)) < kHair) beat = std::max(beat + beside, 0.0);
   if (beat > last) return mModel.Services().Tell("The copy has no room before the end of the song.");
 
   // Back to their rows, unless another one was chosen since that can take them.
@@ -112,7 +115,7 @@ void SongCommands::Paste() {
   Choose(std::move(pasted));
   if (rests) {
     if (!goesOn) mCopies.Begin(position, beat);
-    GoBehind(copy, beat + stride);
+    GoBehind(copy, beat + stride, beat + stride - beside);
   }
   int left = 0;
   for (const ClipBoard::Entry& entry : board.entries)
@@ -120,9 +123,9 @@ void SongCommands::Paste() {
   TellLeftOut(left);
 }
 
-void SongCommands::GoBehind(const ClipSet& copy, double beat) {
-  mCopies.Add(copy, beat, beat);
-  mTransport.MoveTo(beat);
+void SongCommands::GoBehind(const ClipSet& copy, double next, double cursor) {
+  mCopies.Add(copy, cursor, next);
+  mTransport.MoveTo(cursor);
   mMoves = mTransport.Moves();
 }
 
@@ -180,7 +183,7 @@ void SongCommands::PasteGuests() {
     mModel.copiedFrom = mModel.FocusedRow();
     if (rests) {
       mCopies.Begin(position, *beat);
-      GoBehind(mModel.pastedGuests, *beat + stride);
+      GoBehind(mModel.pastedGuests, *beat + stride, *beat + stride);
     }
     TellLeftOut(*left);
   };

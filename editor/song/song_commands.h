@@ -52,7 +52,7 @@ class SongCommands {
 
  private:
   void PasteGuests();
-  void GoBehind(const velmora_seq::ClipSet& copy, double beat);
+  void GoBehind(const velmora_seq::ClipSet& copy, double next, double cursor);
   void TellLeftOut(int rows);
   template <class Change>
   void ChangeFocusedClip(Change change);

@@ -23,6 +23,11 @@ void StretchNotes(Item& clip, float factor) {
   }
 }
 
+// How far the edge of a clip goes for each beat of the one in the hand.
+float WayOf(const Item& clip, float stretched) {
+  return stretched > 0 ? clip.length / stretched : 1;
+}
+
 }  // namespace
 
 ClipDrag::ClipDrag(const Project& song, const ClipSet& clips, bool withAutomation) {
@@ -108,10 +113,9 @@ void ClipDrag::TakeNotes(const Project& song) {
   for (Clip& clip : mClips) clip.before = ClipsOf(song, clip.place.row)[clip.place.index];
 }
 
-// How far all clips can follow.
-ClipDrag::Range ClipDrag::PullRange(Edge edge, float shortest, bool stretch) const {
-  Range range{edge == Edge::kEnd ? -kMaxSongLength : mMoves.low,
-              edge == Edge::kEnd ? mMoves.high : kMaxSongLength};
+// How far the edge in the hand can go until one of the clips can't follow.
+ClipDrag::Range ClipDrag::PullRange(const Project& song, Edge edge, float shortest, float stretched) const {
+  Range range{-kMaxSongLength, kMaxSongLength};
   // The edge moves by `beats`; longer is the direction in which the clip grows.
   const float grows = edge == Edge::kEnd ? 1.0f : -1.0f;
   const auto growAtMost = [&](float beats) {
@@ -130,11 +134,13 @@ ClipDrag::Range ClipDrag::PullRange(Edge edge, float shortest, bool stretch) con
   };
   for (const Clip& clip : mClips) {
     const Item& before = clip.before;
-    shrinkAtMost(std::max(before.length - shortest, 0.0f));
+    const float way = WayOf(before, stretched);
+    growAtMost((edge == Edge::kEnd ? song.length - EndOf(before) : before.start) / way);
+    shrinkAtMost(std::max(before.length - shortest, 0.0f) / way);
     if (before.samplePath.empty()) continue;
-    if (stretch) {
-      growAtMost(std::max(before.length * (before.rate / kSlowest - 1), 0.0f));
-      shrinkAtMost(std::max(before.length * (1 - before.rate / kFastest), 0.0f));
+    if (stretched > 0) {
+      growAtMost(std::max(before.length * (before.rate / kSlowest - 1), 0.0f) / way);
+      shrinkAtMost(std::max(before.length * (1 - before.rate / kFastest), 0.0f) / way);
     } else if (before.reverse == (edge == Edge::kEnd)) {
       growAtMost(before.sourceOffset / std::max(before.rate, 0.001f));  // here the sample begins
     }
@@ -144,19 +150,21 @@ ClipDrag::Range ClipDrag::PullRange(Edge edge, float shortest, bool stretch) con
   return range;
 }
 
-float ClipDrag::Pull(Project& song, Edge edge, float beats, float shortest, bool stretch) {
+float ClipDrag::Pull(Project& song, Edge edge, float beats, float shortest, float stretched) {
   if (!Holds(song)) return 0;
   TakeNotes(song);
-  beats = PullRange(edge, shortest, stretch).Limit(beats);
+  beats = PullRange(song, edge, shortest, stretched).Limit(beats);
   for (const Clip& clip : mClips) {
     const Item& before = clip.before;
     Item& item = ClipsOf(song, clip.place.row)[clip.place.index];
     item = before;
     if (beats == 0) continue;
-    if (edge == Edge::kStart) item.start = before.start + beats;
-    item.length = edge == Edge::kStart ? EndOf(before) - item.start : before.length + beats;
+    const float way = beats * WayOf(before, stretched);
+    if (edge == Edge::kStart) item.start = std::max(before.start + way, 0.0f);
+    item.length = edge == Edge::kStart ? EndOf(before) - item.start
+                                       : std::min(before.length + way, song.length - before.start);
     const bool isAudio = !item.samplePath.empty();
-    if (stretch) {
+    if (stretched > 0) {
       const float factor = item.length / before.length;
       if (isAudio) item.rate = std::clamp(before.rate / factor, kSlowest, kFastest);
       StretchNotes(item, factor);

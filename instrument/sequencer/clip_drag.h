@@ -27,9 +27,10 @@ class ClipDrag {
   std::pair<float, float> Room() const { return {mMoves.low, mMoves.high}; }
   // Moves all clips by so many beats, or as far as the first one of them can go. Tells how far.
   float Move(Project& song, float beats);
-  // Pulls an edge of all clips by so many beats. Stretching takes the notes or the sample's speed along; else
-  // only the boundary moves, and an audio clip ends where its sample begins.
-  float Pull(Project& song, Edge edge, float beats, float shortest, bool stretch);
+  // Pulls an edge of all clips by so many beats: only the boundary moves, and an audio clip ends where its
+  // sample begins. Stretching takes the notes or the sample's speed along. Then all have the factor of the
+  // clip in the hand, to stay in time with each other: this is how long that one was.
+  float Pull(Project& song, Edge edge, float beats, float shortest, float stretched = 0);
   // Puts the clips of this kind on other rows, so many below their own; the others stay on theirs. They have
   // to find rows of their kind there, or nothing happens. The wheels' lines come along, other automation goes
   // back to where it was.
@@ -55,7 +56,7 @@ class ClipDrag {
   bool Holds(const Project& song) const;  // all that the hand took, where it took it
   void TakeAutomation(const Project& song);
   void TakeNotes(const Project& song);
-  Range PullRange(Edge edge, float shortest, bool stretch) const;
+  Range PullRange(const Project& song, Edge edge, float shortest, float stretched) const;
   void PutAutomationBack(Project& song);
 
   std::vector<Clip> mClips;  // by row and index

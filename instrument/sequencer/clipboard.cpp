@@ -33,6 +33,15 @@ float ClipBoard::Stride(float bar) const {
   return std::max(std::round(length / bar) * bar, static_cast<float>(BehindNotes(start, last, bar)));
 }
 
+float ClipBoard::Beside(float beat, float bar) const {
+  const bool isMusic = std::any_of(entries.begin(), entries.end(), [this](const Entry& entry) {
+    return entry.clip.start == start && entry.clip.samplePath.empty();
+  });
+  if (!isMusic) return 0;
+  const float upbeat = std::ceil(start / bar) * bar - start;
+  return upbeat <= beat / 2 ? -upbeat : start - std::ceil(start / beat - 0.5f) * beat;
+}
+
 void ClipBoard::KeepSpeed(double songTempo) {
   const auto ratio = static_cast<float>(songTempo / std::exchange(tempo, songTempo));
   float end = start;

@@ -30,6 +30,9 @@ struct ClipBoard {
   float Stride(float bar) const;
   // What it needs before the end of the song: what rings on may be cut there.
   float Room(float bar) const { return std::min(length, Stride(bar)); }
+  // How far it begins behind a beat, or before the nearer one, as an eighth before a bar does. Music keeps
+  // this place. A sound doesn't: whoever cuts one out wants it to begin at the playhead.
+  float Beside(float beat, float bar) const;
   // For a song of another tempo: all clips begin on their beats there, but sounds keep their speed.
   void KeepSpeed(double songTempo);
 };

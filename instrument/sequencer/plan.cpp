@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/sequencer/clip_cuts.h"
+
 namespace velmora_seq {
 namespace {
 
 // Clips that lie on each other deeper than this are long inaudible; their crossfades would only fill the
 // memory.
 constexpr size_t kDeepestStack = 32;
+constexpr double kSameBeat = 0.001;
 
 BeatRange Covers(const Item& item) {
   return {item.start, double{item.start} + item.length};
@@ -16,6 +19,16 @@ BeatRange Covers(const Item& item) {
 
 bool IsInside(const BeatRange& inner, const BeatRange& outer) {
   return outer.start < inner.start && inner.end < outer.end;
+}
+
+// A note that was cut with its clip, and goes on in this one. -1 when it doesn't lie there any more.
+ptrdiff_t FirstHalf(const std::vector<Span>& spans, const Span& rest, double struck) {
+  for (ptrdiff_t i = std::ssize(spans) - 1; i >= 0 && spans[i].track == rest.track; --i) {
+    const Span& span = spans[i];
+    const bool isAlike = span.pitch == rest.pitch && span.velocity == rest.velocity && span.tag == rest.tag;
+    if (isAlike && std::fabs(span.off - rest.on) < kSameBeat && span.on < struck + kSameBeat) return i;
+  }
+  return -1;
 }
 
 // The kind for a; b is the other clip.
@@ -53,7 +66,14 @@ Plan Compile(const Project& project, bool includeAll) {
         const auto track = static_cast<uint8_t>(t), pitch = static_cast<uint8_t>(note.pitch);
         const auto velocity = static_cast<uint8_t>(std::clamp(note.velocity, 1, 127));
         const auto tag = static_cast<uint8_t>(note.tag < 0 ? note.pitch : std::min(note.tag, 127));
-        plan.spans.push_back({on, off, track, pitch, velocity, tag});
+        const Span span{on, off, track, pitch, velocity, tag};
+        const Note* whole = WholeOf(item, note);
+        if (const ptrdiff_t first = whole ? FirstHalf(plan.spans, span, item.start + whole->start) : -1;
+            first >= 0) {
+          plan.spans[first].off = plan.events[2 * first + 1].beat = off;
+          continue;
+        }
+        plan.spans.push_back(span);
         plan.events.push_back({on, track, pitch, velocity, tag, true});
         plan.events.push_back({off, track, pitch, 0, tag, false});
       }

@@ -17,7 +17,8 @@ struct BeatRange {
   bool operator==(const BeatRange&) const = default;
 };
 
-// A note that sounds, cut at the end of its item and of the song.
+// A note that sounds, cut at the end of its item and of the song. One that was cut together with its item is
+// whole, as long as both halves lie side by side.
 struct Span {
   double on = 0;
   double off = 0;

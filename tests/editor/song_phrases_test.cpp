@@ -133,9 +133,8 @@ class SongPhrases : public testing::Test {
       SongEdit one(tools->model);
       const Item whole = Clip(row);
       for (const float way : {bar, bar, -2 * bar})
-        EXPECT_EQ(
-            ClipDrag(one.song, {whole.identity}, false).Pull(one.song, ClipDrag::Edge::kStart, way, 1, false),
-            way);
+        EXPECT_EQ(ClipDrag(one.song, {whole.identity}, false).Pull(one.song, ClipDrag::Edge::kStart, way, 1),
+                  way);
       EXPECT_EQ(Sorted(Clip(row)), Sorted(whole)) << "row " << row;
     });
   }

@@ -636,6 +636,26 @@ TEST(SongParts, APointAtTheEndOfAScrolledSongStaysBelowTheHandThatTakesIt) {
   EXPECT_EQ(song.fake.song.tracks[0].envelopes[0].points.back().beat, kBeat);
 }
 
+TEST(SongParts, ACurveThatIsPulledABarOnKeepsItsPlaceThereWhicheverPointIsHeld) {
+  for (const float held : {33.f, 35.f}) {
+    Project project;
+    project.length = 256;
+    project.tracks[0].lanesShown = true;
+    project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.5f}, {33, 0.8f}, {35, 0.2f}, {256, 0.5f}})};
+    Song song(project);
+    const LanePlaces places(song.tools.places, *song.tools.places.Find(0), 0);
+    const float x = song.X(held), y = places.YOf(held == 33 ? 0.8f : 0.2f), bar = song.X(4) - song.X(0);
+    song.Click(x, y);
+    song.lanes.Desk().Choose({1, 2});
+    song.Window().Advance(1);
+    song.Drag(x, y, x + 2 * bar + 2, y);
+    const auto& points = song.fake.song.tracks[0].envelopes[0].points;
+    ASSERT_EQ(points.size(), 4u);
+    EXPECT_EQ(points[1].beat, 41) << held;
+    EXPECT_EQ(points[2].beat, 43) << held;
+  }
+}
+
 TEST(SongParts, LanesOpenTakePointsAndGo) {
   Song song(OneClip());
   song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));

@@ -341,6 +341,51 @@ TEST(SongCommands, ACopyCoversNoNoteOfTheOneBefore) {
   }
 }
 
+// The next one would begin two bars on, but this one needs less.
+TEST(SongCommands, ACopyHasRoomWhereItFits) {
+  Project song;
+  song.tracks[2].items = {MakeItem(1, 6, {MakeNote(0, 1, 60), MakeNote(5, 1, 60)})};
+  Desk desk(song);
+  desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+  desk.commands.Copy();
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 2), "1+6 9+6");
+  EXPECT_EQ(desk.fake.told, "");
+}
+
+// Somebody played along from a sixteenth before the beat.
+TEST(SongCommands, ACopyKeepsItsPlaceBesideTheBeat) {
+  Project song;
+  song.length = 128;
+  song.tracks[2].items = {MakeItem(20.75f, 7.25f, {MakeNote(0, 1, 60)})};
+  song.tracks[3].items = {MakeItem(21, 7, {MakeNote(0, 1, 60)})};
+  Desk desk(song);
+  desk.model.selection.Choose(
+      {desk.model.Song().tracks[2].items[0].identity, desk.model.Song().tracks[3].items[0].identity});
+  desk.commands.Copy();
+  desk.transport.MoveTo(64);
+  desk.commands.Paste();
+  EXPECT_EQ(desk.fake.now.beat, 72);
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 2), "20.75+7.25 63.75+7.25 71.75+7.25");
+  EXPECT_EQ(RowText(desk.fake.song, 3), "21+7 64+7 72+7");
+  desk.transport.MoveTo(90.75);
+  desk.commands.Paste();
+  EXPECT_EQ(desk.fake.song.tracks[3].items.back().start, 91) << "the playhead was put there on purpose";
+
+  for (const auto& [start, place] : {std::pair{19.5f, 63.5f}, {17.5f, 64.5f}, {17.f, 64.f}}) {
+    Project other;
+    other.length = 128;
+    other.tracks[2].items = {MakeItem(start, 4)};
+    Desk desk(other);
+    desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+    desk.commands.Copy();
+    desk.transport.MoveTo(64);
+    desk.commands.Paste();
+    EXPECT_EQ(desk.fake.song.tracks[2].items.back().start, place);
+  }
+}
+
 // The hand comes a little late. Who has put the position somewhere means it.
 TEST(SongCommands, AClipIsCutOnTheGridWhileTheSongPlays) {
   struct Case {

@@ -94,7 +94,7 @@ TEST(ClipDrag, ItEndsWhenSomebodyElseChangesTheClipsBelow) {
     change(song);
     const Project after = song;
     EXPECT_EQ(drag.Move(song, 2), 0);
-    EXPECT_EQ(drag.Pull(song, Edge::kEnd, 1, 1, true), 0);
+    EXPECT_EQ(drag.Pull(song, Edge::kEnd, 1, 1, 4), 0);
     EXPECT_FALSE(drag.ChangeRows(song, 1, RowKind::kBlock));
     EXPECT_TRUE(Equal(song, after, true));
   }
@@ -146,14 +146,34 @@ TEST(ClipDrag, PullsAnEdgeWithOrWithoutTheNotes) {
     Project song = Song();
     const Project before = song;
     ClipDrag drag(song, Pick(song, {{0, 0}}), false);
-    drag.Pull(song, c.edge, 0.3f, 0.25f, c.stretch);  // what the hand did on its way counts for nothing
-    drag.Pull(song, c.edge, c.beats, 0.25f, c.stretch);
+    drag.Pull(song, c.edge, 0.3f, 0.25f,
+              c.stretch ? 2 : 0);  // what the hand did on its way counts for nothing
+    drag.Pull(song, c.edge, c.beats, 0.25f, c.stretch ? 2 : 0);
     EXPECT_EQ(RowText(song, 0), std::string(c.clip) + " 8+4");
     EXPECT_EQ(NotesText(song.tracks[0].items[0]), c.notes) << c.clip;
     EXPECT_EQ(RowText(song, 3), c.clip);
     drag.PutBack(song);
     EXPECT_TRUE(Equal(song, before, true));
   }
+}
+
+TEST(ClipDrag, WhatIsStretchedTogetherStaysInTime) {
+  Project song;
+  song.length = 20;
+  song.tracks[0].items = {MakeItem(4, 4, {MakeNote(2, 1, 60)})};
+  song.tracks[1].items = {MakeItem(4, 6, {MakeNote(2, 1, 62)})};
+  PrepareForEditing(song);
+  ClipDrag drag(song, Pick(song, {{0, 0}, {1, 0}}), false);
+  EXPECT_EQ(drag.Pull(song, Edge::kEnd, 2, 0.25f, 4), 2);
+  EXPECT_EQ(RowText(song, 0), "4+6");
+  EXPECT_EQ(RowText(song, 1), "4+9");
+  EXPECT_EQ(NotesText(song.tracks[0].items[0]), "60:3+1.5");
+  EXPECT_EQ(NotesText(song.tracks[1].items[0]), "62:3+1.5");
+  drag.Pull(song, Edge::kEnd, 100, 0.25f, 4);
+  EXPECT_EQ(RowText(song, 1), "4+16") << "the longer one comes to the end of the song";
+  drag.Pull(song, Edge::kStart, -100, 0.25f, 4);
+  EXPECT_EQ(RowText(song, 1), "0+10");
+  EXPECT_EQ(WhyUnfit(song), "");
 }
 
 TEST(ClipDrag, AnAudioClipBeginsWhereItsSampleBegins) {
@@ -166,13 +186,13 @@ TEST(ClipDrag, AnAudioClipBeginsWhereItsSampleBegins) {
     const Edge other = reverse ? Edge::kStart : Edge::kEnd;
     const float out = reverse ? 1 : -1;
     ClipDrag drag(song, Pick(song, {{10, 0}}), false);
-    EXPECT_EQ(drag.Pull(song, sampleStart, 3 * out, 0.25f, false), 0.5f * out);
+    EXPECT_EQ(drag.Pull(song, sampleStart, 3 * out, 0.25f), 0.5f * out);
     EXPECT_EQ(clip.sourceOffset, 0);
-    drag.Pull(song, sampleStart, -1 * out, 0.25f, false);
+    drag.Pull(song, sampleStart, -1 * out, 0.25f);
     EXPECT_EQ(clip.sourceOffset, 3);
-    EXPECT_EQ(drag.Pull(song, other, -3 * out, 0.25f, false), -3 * out);
+    EXPECT_EQ(drag.Pull(song, other, -3 * out, 0.25f), -3 * out);
     EXPECT_EQ(clip.sourceOffset, 1);
-    drag.Pull(song, other, -4 * out, 0.25f, true);
+    drag.Pull(song, other, -4 * out, 0.25f, 4);
     EXPECT_EQ(clip.length, 8);
     EXPECT_EQ(clip.rate, 1);
     EXPECT_EQ(clip.sourceOffset, 1);

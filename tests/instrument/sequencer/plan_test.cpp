@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/songs.h"
 
 namespace velmora_seq {
@@ -35,6 +36,25 @@ TEST(Plan, ANoteEndsBeforeTheNextOneStarts) {
   EXPECT_FALSE(plan.events[1].isOn);
   EXPECT_TRUE(plan.events[2].isOn);
   EXPECT_EQ(plan.events[1].beat, plan.events[2].beat);
+}
+
+TEST(Plan, ACutThroughAClipChangesNothingThatSounds) {
+  Project song;
+  song.tracks[1].items = {MakeItem(0, 12, {MakeNote(1, 10, 60), MakeNote(2, 2.3f, 64), MakeNote(4, 1, 67)})};
+  const auto sound = [&] {
+    std::string text;
+    for (const Event& event : Compile(song, true).events)
+      text += std::to_string(event.pitch) + (event.isOn ? "+" : "-") + std::to_string(event.beat) + " ";
+    return text;
+  };
+  const std::string before = sound();
+  PrepareForEditing(song);
+  for (const float beat : {4.f, 8.f})
+    EXPECT_TRUE(SplitClips(song, {song.tracks[1].items.back().identity}, beat));
+  ASSERT_EQ(song.tracks[1].items.size(), 3u);
+  EXPECT_EQ(sound(), before);
+  song.tracks[1].items[2].start += 1;  // now it is music of its own
+  EXPECT_EQ(Compile(song, true).spans.size(), 4u);
 }
 
 TEST(Plan, MutedTracksAreLeftOutOnRequest) {

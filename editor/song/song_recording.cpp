@@ -229,7 +229,8 @@ void SongRecording::TakeNote(const PlayedInput& input) {
     if (isOn) {
       const int tracks = input.tracks & (input.wasDown ? mModel.KeyTracks() : kAllTracks);
       mModel.WakeBlocks(tracks);
-      mRecorder.Press(channel, {tracks, key, input.msg.Velocity()}, input.at, Settings());
+      mRecorder.Press(channel, {tracks, key, input.msg.Velocity(), 0, 0, input.mayGoBack}, input.at,
+                      Settings());
     } else {
       mRecorder.Release(channel, key, input.at);
     }

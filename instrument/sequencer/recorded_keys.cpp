@@ -7,7 +7,9 @@ namespace velmora_seq {
 namespace {
 
 constexpr double kShortestNote = 0.01;
-constexpr double kEarly = 0.1;  // beats by which a downbeat may be struck too early
+constexpr double kOverlap = 0.0002;  // beats, so that an arpeggio goes on from one note to the next
+constexpr double kLate = 0.125;      // beats; who chooses a coarser grid wants later keys on it
+constexpr double kEarly = 0.1;       // beats by which a downbeat may be struck too early
 
 }  // namespace
 
@@ -19,6 +21,9 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   if (beat >= range.end) beat = range.start + std::fmod(beat - range.start, range.Length());
   key.origin = beat >= range.start ? range.start : 0;
   double start = std::max(key.origin + grid.Snap(beat - key.origin), 0.0);
+  const double earliest = beat - note.mayGoBack;  // nearly on the grid
+  const bool isLate = grid.beats > 0 && earliest > start && earliest < start + kLate;
+  if (isLate) start = earliest;
   key.begins = at.clock + start - beat;
   if (grid.beats <= 0 && range.end - start < kEarly && range.Length() > kEarly) {
     key.early = range.end - start;
@@ -30,8 +35,9 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   key.note.start = start;
   // A note that gave way to this one, as under the pedal, lasts until here in the song, too.
   for (Key& other : mKeys) {
-    if (!other.held && other.released == at.clock && other.begins < key.begins)
-      other.note.length = std::min(key.begins - other.begins, other.room);
+    if (other.held || other.released != at.clock || other.begins >= key.begins) continue;
+    const double overlap = isLate && other.note.pitch != note.pitch ? kOverlap : 0;
+    other.note.length = std::min(key.begins - other.begins + overlap, other.room);
   }
   mKeys.push_back(key);
 }

@@ -13,6 +13,7 @@ struct RecordedNote {
   int32_t velocity = 100;
   double start = 0;  // in the song
   double length = 0;
+  double mayGoBack = kAnywhere;  // beats by which the grid may put it before its press
 };
 
 // The keys that are played into a song, on their way to become notes.

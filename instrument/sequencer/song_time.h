@@ -9,4 +9,6 @@ struct SongTime {
   double seconds = 0;  // on the listener's clock
 };
 
+constexpr double kAnywhere = 1e9;  // beats
+
 }  // namespace velmora_seq

@@ -73,6 +73,9 @@ bool VelmoraDSP<double>::Arpeggiates() const {
 int VelmoraDSP<double>::PlayingStep() const {
   return Arpeggiates() && mCore->arp.HoldsNotes() ? mCore->arp.CurrentStep() : -1;
 }
+double VelmoraDSP<double>::BeatsSinceArpStep(double beat, double beatsPerFrame) const {
+  return mCore->arp.BeatsSinceStep(beat, beatsPerFrame);
+}
 int VelmoraDSP<double>::SoundingPitchClasses() const {
   int classes = 0;
   for (int i = 0; mCore->HasVoices() && i < mCore->state.activeVoices; ++i) {

@@ -62,7 +62,8 @@ class VelmoraDSP<double> {
   std::bitset<128> HeldNotes() const;
   bool HasActiveVoices() const;
   bool Arpeggiates() const;
-  int PlayingStep() const;           // of the arpeggiator, -1 while it is off
+  int PlayingStep() const;  // of the arpeggiator, -1 while it is off
+  double BeatsSinceArpStep(double beat, double beatsPerFrame) const;  // see Arpeggiator
   int SoundingPitchClasses() const;  // of all notes that haven't been released, a bit for each of the twelve
   // No sound, no key, no pedal, and nothing that waits.
   bool IsAtRest() const;

@@ -72,6 +72,58 @@ TEST(TakesInTime, KeysThatAreDownAlreadyAreRecordedAndWriteNothingElse) {
   }
 }
 
+// Keys that join those which HOLD keeps, or take their place, around a beat: the take plays what was heard,
+// step by step. The quick steps are those of a strum.
+TEST(TakesInTime, AnArpeggioUnderHoldComesBackAsItWasHeard) {
+  struct Case {
+    int late;
+    bool flips;
+    double steps;  // in a beat
+  };
+  for (const Case& c : {Case{-20, false, 4}, Case{0, false, 4}, Case{1, false, 4}, Case{40, false, 4},
+                        Case{40, false, 24}, Case{20, true, 4}}) {
+    SCOPED_TRACE(std::to_string(c.late) + " ms late" + (c.flips ? ", flipping" : ""));
+    HandsOnTime hands;
+    hands.OpenSong();
+    const auto set = [&](int param, double value) {
+      hands.open.velmora.SendParameterValueFromUI(BlockParamIndex(0, param), value);
+    };
+    set(P::kArpOn, 1);
+    set(P::kArpRate, (c.steps == 4 ? 14.5 : 21.5) / 31.999);
+    hands.open.velmora.SetHold(true);
+    hands.open.velmora.SetHoldOneKeyFlip(c.flips);
+    hands.Run(kBeat / 4);
+    // The note that sounds in the middle of each step.
+    const auto listen = [&] {
+      const int64_t start = hands.now - std::llround(hands.Beat() * kBeat);
+      std::vector<int> heard;
+      for (double step = 1.5 * c.steps; step < 4.5 * c.steps; ++step) {
+        hands.Run(start + std::llround((step + 0.5) / c.steps * kBeat) - hands.now);
+        const auto notes = hands.open.velmora.Block(0).HeldNotes();
+        heard.push_back(notes.count() == 1 ? static_cast<int>(notes._Find_first()) : -1);
+      }
+      return heard;
+    };
+    hands.Click(SongButton::kRecord);
+    const int64_t start = hands.now - std::llround(hands.Beat() * kBeat);
+    const int64_t first = start + kBeat, second = start + 2 * kBeat + c.late * kMillisecond;
+    for (const int key : c.flips ? std::vector{60} : std::vector{48, 52, 55, 60})
+      hands.Strike(key, first, first + kBeat / 4);
+    for (const int key : c.flips ? std::vector{65} : std::vector{50, 57, 65})
+      hands.Strike(key, second, second + kBeat / 4);
+    const auto live = listen();
+    hands.Run(kBeat);
+    hands.Click(SongButton::kPlay);
+    hands.open.velmora.SetHold(false);
+    hands.Run(kBeat);
+    for (const auto& note : hands.Notes())
+      EXPECT_NEAR(note.beat, std::round(note.beat), c.steps == 4 ? 0.001 : 0.05) << "on the beat";
+    hands.Desk().SetMidiSequencerTransport(true, 0);
+    hands.Run(256);
+    EXPECT_EQ(listen(), live);
+  }
+}
+
 // Space or PLAY, before the song has begun.
 TEST(TakesInTime, PlayCallsACountInOff) {
   HandsOnTime hands;

@@ -65,4 +65,5 @@ struct NotePress {
 struct ToldNotes {
   NoteSet notes;
   std::array<uint8_t, 128> channels{};
+  double since = 0;  // seconds: when the first of them came
 };

@@ -114,6 +114,7 @@ void MidiDispatch::Update(int offset, const Strike& strike, bool flips) {
     const NoteSet again = StruckAgain(b, strike);
     const NoteSet wanted = NotesOfKeys(b) | sequencer.HeldNotes(b);
     const NoteSet before = std::exchange(mTold[b].notes, wanted);
+    if (before.none()) mTold[b].since = sequencer.SecondsAt(offset);
     if (wanted == before && again.none()) continue;
     VelmoraDSP<double>& block = mEngine.synth.Block(b);
     const NoteSet ending = before & ~wanted, starting = (wanted & ~before) | again;

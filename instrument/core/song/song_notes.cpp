@@ -53,6 +53,7 @@ void MidiDispatch::PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& 
   bool sounds = false;
   for (const ToldNotes& others : mTold) sounds |= others.notes[note];
   if (!sounds) mNotes[note] = {song.msg.Velocity(), 0, song.lane, ++mPresses};
+  if (told.notes.none()) told.since = sequencer.SecondsAt(offset);
   told.notes.set(note);
   told.channels[note] = 0;
   block.ProcessMidiMsg(song.msg, song.lane, true, song.entry == NoteEntry::kJoined);
@@ -84,6 +85,23 @@ NoteSet MidiDispatch::NotesToRecord(const NoteSet& some) const {
   return notes;
 }
 
+// A key that joins a running arpeggio is heard from the next step on. In the song it may lie at most right
+// behind the last one, or it would come back with other notes.
+double MidiDispatch::MayGoBack(int blocks, int offset) const {
+  constexpr double kHandSeconds = 0.05;  // in which the fingers of one press come down
+  constexpr double kHair = 0.00025;      // so near that the step plays it if the arpeggio rests by then
+  const SequencerInput::Now& now = sequencer.now;
+  double room = velmora_seq::kAnywhere;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const VelmoraDSP<double>& block = mEngine.synth.Block(b);
+    if (!(blocks >> b & 1) || !mEngine.BlockSwitch(b, BlockParam::kOscOn) || !block.Arpeggiates()) continue;
+    if (sequencer.SecondsAt(offset) - mTold[b].since < kHandSeconds) continue;
+    const double since = block.BeatsSinceArpStep(now.at.beat + offset * now.beatsPerFrame, now.beatsPerFrame);
+    room = std::min(room, since - kHair / now.secondsPerFrame * now.beatsPerFrame);
+  }
+  return std::max(room, 0.0);
+}
+
 // Hands over which notes have begun and ended since the last time. Those that were down before the song took
 // the keys belong to the blocks that play them.
 void MidiDispatch::RecordKeys(int offset, const Strike& strike, bool wereDown) {
@@ -101,7 +119,8 @@ void MidiDispatch::RecordKeys(int offset, const Strike& strike, bool wereDown) {
     int playing = 0;
     for (int b = 0; b < kNumBlocks; ++b) playing |= NotesOfKeys(b)[note] << b;
     sequencer.Record(IMidiMsg::NoteOn(note, press.velocity, offset, press.channel),
-                     wereDown ? playing : tracks, wereDown);
+                     wereDown ? playing : tracks, wereDown,
+                     wereDown ? velmora_seq::kAnywhere : MayGoBack(playing, offset));
   });
 }
 

@@ -112,6 +112,13 @@ int Arpeggiator::StepsMeant(bool isHand) const {
   return isIn(step, swing.Length(step)) ? 1 : 0;
 }
 
+double Arpeggiator::BeatsSinceStep(double beat, double beatsPerFrame) const {
+  const bool isSynced = mClock == kSongClock && mStepBeats > 0;
+  const double length = isSynced ? mStepBeats : kSixteenth;
+  const Swing swing(isSynced ? SwingAmount() : 0);
+  return beat - length * swing.Begin(swing.StepAt((beat - beatsPerFrame / 2) / length));
+}
+
 void Arpeggiator::Run(int from, int to, const float* trigger, ArpOutput& output) {
   mPlace.step = std::min(mPlace.step, ArpSettings::kSteps - 1);
   switch (mClock) {

@@ -66,6 +66,9 @@ class Arpeggiator {
   bool Rests() const { return !settings.on && !IsBusy(); }
 
   int CurrentStep() const { return mPlace.step; }
+  // How many beats ago the last step began that a key which comes now has missed. Steps that don't follow the
+  // song's clock count as sixteenths.
+  double BeatsSinceStep(double beat, double beatsPerFrame) const;
 
   // What the steps offer as modulation: rows with the frames of the last buffer. They count only while it is
   // on.

@@ -237,6 +237,33 @@ TEST(Recording, NotesThatFollowEachOtherWithoutAGapDoSoInTheSong) {
     EXPECT_EQ(notes[i - 1].start + notes[i - 1].length, notes[i].start) << i;
 }
 
+// Keys that joined an arpeggio after the step on the beat.
+TEST(Recording, AKeyThatAStepHasMissedLiesRightBehindIt) {
+  struct Case {
+    float grid;
+    double pressed, mayGoBack, start;
+  };
+  for (const Case& c : {Case{0.25f, 2.04, 0.0395, 2.0005}, Case{0.25f, 2.04, 0.2895, 2},
+                        Case{0.25f, 1.96, 0.2095, 2}, Case{1, 2.3, 0.0495, 2}, Case{0, 2.04, 0.0395, 2.04}}) {
+    SCOPED_TRACE(c.start);
+    for (const int key : {48, 50}) {  // the same one, or one that takes its place
+      Session session(Project{});
+      session.settings.grid.beats = c.grid;
+      session.Press(48);
+      session.RunTo(c.pressed);
+      session.Release(48);
+      session.recorder.Press(0, {1, key, 100, 0, 0, c.mayGoBack}, session.now, session.settings);
+      session.RunTo(4);
+      session.Stop();
+      const auto notes = NotesOf(session.song);
+      ASSERT_EQ(notes.size(), 2u);
+      EXPECT_NEAR(notes[1].start, c.start, 1e-5);
+      const bool overlaps = key == 50 && c.start == 2.0005;
+      EXPECT_NEAR(notes[0].length, c.start + (overlaps ? 0.0002 : 0), 1e-5) << "without a gap";
+    }
+  }
+}
+
 // Somebody plays at random, while somebody else takes clips away, moves them and changes the loop.
 TEST(Recording, NothingThatIsPlayedGetsLost) {
   for (int run = 0; run < 30; ++run) {

@@ -265,6 +265,7 @@ void SongDesk::SyncMidiSequencerOscSolo(int block) {
 
 void SongDesk::StartMidiSeqMetronomeCountIn(double startBeat) {
   if (!std::isfinite(startBeat)) return;
+  if (mSequencer.mMicArmed) mVelmora.SettleInputs();
   mSequencer.mCountInBeat = std::max(startBeat, 0.0);
   mSequencer.mCountInActive = true;
   mVelmora.Change([this] { mSongPlayer->metronome.StartCountIn(); });

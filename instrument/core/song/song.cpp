@@ -245,6 +245,8 @@ void Velmora::GiveAllBack() {
 void Velmora::HearGivenBack() {
   if (mApplyingState) return;  // all are heard afterwards
   for (int i = 0; i < kNumParams; ++i) TakeParam(i);
+  // Macros glide for the notes that they move. Without any, the next one begins where they rest.
+  if (!mEngine->synth.AnySounded()) mEngine->master.Arrive();
   mKeys->FollowParams();
 }
 

@@ -91,11 +91,8 @@ void IPlugAPPHost::OnIdle() {
 
 void IPlugAPPHost::FollowLatency() {
   if (!mAudio) return;
-  const OpenInput& input = mAudio->input;
   const AudioStream& stream = *mAudio->stream;
-  if (!input.stream) return mPlug->SetInputDelay(stream.LatencyFrames() + stream.InputLatencyFrames());
-  const double delay = input.sound->Delay() * mActiveState.mSampleRate;
-  mPlug->SetInputDelay(delay == 0 ? -1 : std::max(0, static_cast<int>(std::lround(delay))));
+  if (!mAudio->input.stream) mPlug->SetInputDelay(stream.LatencyFrames() + stream.InputLatencyFrames());
 }
 
 void IPlugAPPHost::Request(std::function<void()> start) {

@@ -74,7 +74,10 @@ void PlayedStream::Play(const float* const* inputs, float* const* outputs, int s
                         int bufferFrames, bool fadeOut) {
   SeparateInput* const separate = mInputInUse;
   if (separate) {
+    if (mPlug->TakeSettleInputs()) separate->Settle();
     separate->Read(mInPointers.data(), frames, mLatency.load(std::memory_order_relaxed));
+    const double delay = separate->Delay() * mPlug->SampleRate();
+    mPlug->SetInputDelay(delay == 0 ? -1 : std::max(0, static_cast<int>(std::lround(delay))));
   } else if (mInputChannels > 0) {
     for (size_t c = 0; c < mIn.size(); ++c)
       std::copy_n(inputs[c < static_cast<size_t>(mInputChannels) ? c : 0] + start, frames, mIn[c].data());

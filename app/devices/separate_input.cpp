@@ -106,6 +106,7 @@ void SeparateInput::Read(double* const* outputs, int frames, double untilHeard) 
   const int64_t written = FramesWritten();
   double waiting = Waiting(written);
   double step = mInputRate / mOutputRate;
+  if (!mPlaying && HasLost(written)) mTarget = std::min(mTarget, mHole.target);
   if (!mPlaying && written > 0 && waiting >= mTarget) {
     Advance(waiting - mTarget);
     waiting = mTarget;
@@ -114,6 +115,7 @@ void SeparateInput::Read(double* const* outputs, int frames, double untilHeard) 
     mIsNewWay = true;
     mPlaying = Readable(written, step) >= frames;
   }
+  if (std::exchange(mSettles, false) && mPlaying) waiting -= Jump(outputs, frames, waiting, step);
   if (mPlaying) {
     MeasureDelay(frames, untilHeard);
     step *= 1 + Follow(waiting, frames);
@@ -121,6 +123,37 @@ void SeparateInput::Read(double* const* outputs, int frames, double untilHeard) 
     Play(outputs, frames, Readable(written, step), isLate, step);
   }
   mOldestNeeded.store(mPosition - Sinc::kReach, std::memory_order_release);
+}
+
+// From one place to the other, without a click. Gives the frames between them.
+double SeparateInput::Jump(double* const* outputs, int frames, double waiting, double step) {
+  // Threads may just have come late: only what lasts counts.
+  const double lasting = 1.5 * mError * mInputRate;
+  const double way = std::clamp(waiting - mTarget, std::min(lasting, 0.0), std::max(lasting, 0.0));
+  if (std::fabs(way) < kRoom * mInputRate) return 0;
+  const int64_t position = mPosition;
+  const double fraction = mFraction;
+  const int count = std::min({frames, kFadeFrames, Readable(FramesWritten(), step)});
+  for (int i = 0; i < count; ++i) {
+    Interpolate(outputs, i, 1 - static_cast<double>(i) / count);
+    Advance(step);
+  }
+  mPosition = position;
+  mFraction = fraction;
+  Advance(way);
+  mFadeIn = kFadeFrames;
+  mError = 0;
+  mIsNewWay = true;
+  return way;
+}
+
+// Whether the device has lost sound in the last hole: it needs no more room for that, and a voice that is
+// recorded keeps its way. A thread that comes late only seems to lose some until it comes in time again.
+bool SeparateInput::HasLost(int64_t written) {
+  if (mHoles == 0 || std::exchange(mHole.written, written) == written) return false;
+  ++mHole.buffers;
+  mHole.lost = std::min(mHole.lost, mFirstSung.load(std::memory_order_relaxed) - mHole.firstSung);
+  return mHole.buffers > 1 && 1e-9 * static_cast<double>(mHole.lost) > kRoom;
 }
 
 void SeparateInput::Renew() {
@@ -155,6 +188,7 @@ void SeparateInput::Play(double* const* outputs, int frames, int readable, bool 
   if (!ends) return;
   mPlaying = false;
   mHoles.fetch_add(1, std::memory_order_relaxed);
+  mHole = {.target = mTarget, .written = FramesWritten(), .firstSung = mFirstSung};
   // The device needs more room than it said. What is added here goes away again while no hole comes.
   if (!late) mTarget = std::min(mTarget * 1.25, std::max(2 * mLeastTarget, kLongestTarget * mInputRate));
 }
@@ -163,5 +197,5 @@ void SeparateInput::Interpolate(double* const* outputs, int frame, double gain) 
   float weights[Sinc::kTaps];
   mSinc.Weights(mFraction, weights);
   const int64_t first = (mPosition - Sinc::kReach + 1) & (mCapacity - 1);
-  for (int c = 0; c < mChannels; ++c) outputs[c][frame] = Sinc::Sum(&mRings[c][first], weights) * gain;
+  for (int c = 0; c < mChannels; ++c) outputs[c][frame] += Sinc::Sum(&mRings[c][first], weights) * gain;
 }

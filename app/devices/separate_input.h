@@ -27,6 +27,9 @@ class SeparateInput final : public StreamCallback {
   // [the output's thread] Fills all channels; with silence while too little has come. What is played with it
   // is heard after so many seconds.
   void Read(double* const* outputs, int frames, double untilHeard = 0);
+  // [the output's thread] Before a Read. What a break has left to be caught up with is caught up with at
+  // once, or a voice that is recorded from now on would wander.
+  void Settle() { mSettles = true; }
 
   // Another device brings its sound from now on. [while nobody reads]
   void Renew();
@@ -41,7 +44,9 @@ class SeparateInput final : public StreamCallback {
   double Waiting(int64_t written) const;
   void MeasureDelay(int frames, double untilHeard);
   int Readable(int64_t written, double step) const;
+  bool HasLost(int64_t written);
   void Advance(double frames);
+  double Jump(double* const* outputs, int frames, double waiting, double step);
   double Follow(double waiting, int frames);
   void Play(double* const* outputs, int frames, int readable, bool late, double step);
   void Interpolate(double* const* outputs, int frame, double gain) const;
@@ -66,6 +71,13 @@ class SeparateInput final : public StreamCallback {
   int mFadeIn = 0;        // frames that still rise from silence
   double mTarget = 0;     // frames that should wait
   double mLeastTarget = 0;
+  struct Hole {         // the last one
+    double target = 0;  // until then
+    int64_t written = 0, firstSung = 0;
+    int buffers = 0;           // that have come since
+    int64_t lost = INT64_MAX;  // nanoseconds, as far as is known
+  } mHole;
+  bool mSettles = false;
   double mError = 0;  // seconds too many, smoothed
   double mDrift = 0;  // the part of the speed that the clocks' difference needs
   std::atomic<double> mDelay{0};

@@ -90,6 +90,10 @@ class Plugin {
   // itself, negative until it is known.
   void SetInputDelay(int frames) { mInputDelay.store(frames, std::memory_order_relaxed); }  // [any thread]
   int InputDelay() const { return mInputDelay.load(std::memory_order_relaxed); }
+  // Whoever begins to record the inputs wants that delay to stay as it is. The program takes it up once.
+  // [any thread]
+  void SettleInputs() { mSettlesInputs = true; }
+  bool TakeSettleInputs() { return mSettlesInputs && mSettlesInputs.exchange(false); }
 
   // --- For the host ----------------------------------------------------------------------------------------
   void SetSampleRate(double rate);  // 0 keeps the old one
@@ -143,6 +147,7 @@ class Plugin {
   int mChannels[2] = {2, 2};
   int mLatency = 0;
   std::atomic<int> mInputDelay{0};
+  std::atomic<bool> mSettlesInputs{false};
   TimeInfo mTimeInfo;
 };
 

@@ -85,6 +85,7 @@ class SynthEngine {
   float* Output(int block, int channel) { return mOutputs[2 * block + channel].data(); }
   // Whether a block gave anything but silence.
   bool Sounded(int block) const { return mSounded >> block & 1; }
+  bool AnySounded() const { return mSounded != 0; }
   // The peak of a block's output, falling slowly: what other blocks' parameters follow.
   double OutputLevel(int block) const { return mLevels[block].Value(); }
   // Whether a block is heard only through others.

@@ -83,10 +83,7 @@ void AudioEngine::MixTails(const Slice& slice) {
 }
 
 bool AudioEngine::RingsOut() const {
-  for (int b = 0; b < kNumBlocks; ++b) {
-    if (synth.Sounded(b)) return true;
-  }
-  return effects && effects->Rings();
+  return synth.AnySounded() || (effects && effects->Rings());
 }
 
 void AudioEngine::SetOversampling(int oscillators, int filters) {

@@ -11,12 +11,15 @@
 using P = BlockParam;
 
 void SongDesk::SetMidiSeqRecording(bool on) {
+  if (on && !mSequencer.mSeqRecording && mSequencer.mMicArmed) mVelmora.SettleInputs();
   if (mSequencer.mSeqRecording.exchange(on) != on) ++mSequencer.mRecordRevision;
 }
 void SongDesk::SetMidiSeqMicArmed(bool on) {
   if (mSequencer.mMicArmed.exchange(on) == on) return;
   ++mSequencer.mRecordRevision;
-  if (on) mMicTake->Follow();
+  if (!on) return;
+  mVelmora.SettleInputs();
+  mMicTake->Follow();
 }
 
 void SongDesk::SetMidiSequencerInputMask(int tracks) {

@@ -245,6 +245,8 @@ void Velmora::GiveAllBack() {
 void Velmora::HearGivenBack() {
   if (mApplyingState) return;  // all are heard afterwards
   for (int i = 0; i < kNumParams; ++i) TakeParam(i);
+  // Macros glide for the notes that they move. Without any, the next one begins where they rest.
+  if (!mEngine->synth.AnySounded()) mEngine->master.Arrive();
   mKeys->FollowParams();
 }
 
@@ -265,6 +267,7 @@ void SongDesk::SyncMidiSequencerOscSolo(int block) {
 
 void SongDesk::StartMidiSeqMetronomeCountIn(double startBeat) {
   if (!std::isfinite(startBeat)) return;
+  if (mSequencer.mMicArmed) mVelmora.SettleInputs();
   mSequencer.mCountInBeat = std::max(startBeat, 0.0);
   mSequencer.mCountInActive = true;
   mVelmora.Change([this] { mSongPlayer->metronome.StartCountIn(); });

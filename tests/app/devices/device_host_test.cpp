@@ -85,6 +85,19 @@ TEST(DeviceHost, AMicrophoneThatComesLaterIsHeardWhileTheMusicPlays) {
   }
 }
 
+TEST(DeviceHost, AVoiceThatIsRecordedAfterABreakDoesntWander) {
+  Rig rig;
+  rig.Start();
+  rig.Run(4);
+  const int delay = rig.plug->InputDelay();
+  rig.audio->Playing().next += 0.03;
+  rig.Run(3);
+  EXPECT_GT(rig.plug->InputDelay(), delay + 441) << "it catches up slowly, since somebody may listen";
+  rig.plug->SettleInputs();
+  rig.Run(0.02);
+  EXPECT_NEAR(rig.plug->InputDelay(), delay, 200);
+}
+
 TEST(DeviceHost, LargerBuffersThanAgreedComeInPieces) {
   Rig rig;
   rig.Start();

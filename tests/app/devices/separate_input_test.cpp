@@ -17,8 +17,10 @@ struct Pair {
   int inputRate = 48000, outputRate = 48000, frames = 512, deviceChannels = 2;
   double inputError = 0;  // 1e-6 means one part in a million too fast
   double hertz = 1000;
-  double lateness = 0;  // of the threads, in seconds at most
-  double pause = 0;     // of the output, once, in seconds
+  double lateness = 0;   // of the threads, in seconds at most
+  double pause = 0;      // of the output, once, in seconds
+  double settles = 1e9;  // when it is told to, in seconds
+  double loss = 0;       // of the input, likewise: what is sung then never comes
 
   // Plays a tone into the input. Gives the instrument's left channel.
   std::vector<double> Run(double seconds, std::vector<double>* right = nullptr) {
@@ -46,15 +48,25 @@ struct Pair {
         const float* channels[] = {left.data(), other.data()};
         input.OnAudio(channels, nullptr, frames);
         nextInput += inputStep;
+        if (now > 5 && loss > 0) {
+          nextInput += loss;
+          place += std::llround(loss * inputRate);
+          loss = 0;
+        }
         lateInput = random.Uniform(0, lateness);
       } else {
         double* channels[] = {out[0].data(), out[1].data()};
+        if (now > settles) {
+          input.Settle();
+          settles = 1e9;
+        }
         input.Read(channels, frames);
         heard.insert(heard.end(), out[0].begin(), out[0].end());
         if (right) right->insert(right->end(), out[1].begin(), out[1].end());
         nextOutput += outputStep;
         lateOutput = random.Uniform(0, lateness);
         if (now > 5) nextOutput += std::exchange(pause, 0);
+        lastDelay = input.Delay();
         longestDelay = std::max(longestDelay, now > 20 ? input.Delay() : 0);
         shortestDelay = std::min(shortestDelay, now > 20 ? input.Delay() : 1);
       }
@@ -62,6 +74,7 @@ struct Pair {
     holes = input.Holes();
     return heard;
   }
+  double lastDelay = 0;
   double longestDelay = 0, shortestDelay = 1;
   int holes = 0;
 };
@@ -145,6 +158,27 @@ TEST(SeparateInput, ItsDelayIsTheWayOfAVoiceThoughThreadsComeLate) {
     const double wasSung = (1e6 * heard[0] + 1) / kRate, isHeard = (i + 1) * kBuffer + kLatest + kUntilHeard;
     EXPECT_NEAR(input.Delay(), isHeard - wasSung, 0.001) << i;
   }
+}
+
+TEST(SeparateInput, AVoiceKeepsItsWayWhenTheDeviceLosesSound) {
+  for (const int frames : {128, 512, 1024}) {
+    Pair pair{.frames = frames, .lateness = 0.002, .loss = 0.04};
+    pair.Run(4.9);
+    const double before = pair.lastDelay;
+    pair.Run(8);
+    EXPECT_EQ(pair.holes, 1) << frames;
+    EXPECT_NEAR(pair.lastDelay, before, 0.001) << frames;
+  }
+}
+
+TEST(SeparateInput, SettlesWithoutAClick) {
+  Pair pair{.pause = 0.05, .settles = 7};
+  const std::vector<double> heard = pair.Run(7.5);
+  EXPECT_EQ(pair.holes, 0);
+  EXPECT_LT(LargestJump(heard, 48000, 1000.0 / 48000), 0.01);
+  const double then = pair.lastDelay;
+  pair.Run(12);  // without a break
+  EXPECT_NEAR(then, pair.lastDelay, 0.003);
 }
 
 TEST(SeparateInput, AMonoMicrophoneReachesBothChannels) {

@@ -110,6 +110,20 @@ TEST_F(Recordings, ATakeLiesWhereItWasSung) {
   }
 }
 
+TEST_F(Recordings, ATakeBeginsWithInputsThatHaveSettled) {
+  velmora.Song().SetMidiSeqRecording(true);
+  EXPECT_FALSE(velmora.TakeSettleInputs()) << "nobody sings";
+  velmora.Song().SetMidiSeqMicArmed(true);
+  EXPECT_TRUE(velmora.TakeSettleInputs());
+  velmora.Song().SetMidiSeqRecording(true);
+  EXPECT_FALSE(velmora.TakeSettleInputs()) << "the take has begun";
+  velmora.Song().SetMidiSeqRecording(false);
+  velmora.Song().SetMidiSeqRecording(true);
+  EXPECT_TRUE(velmora.TakeSettleInputs());
+  velmora.Song().StartMidiSeqMetronomeCountIn(0);
+  EXPECT_TRUE(velmora.TakeSettleInputs());
+}
+
 // The device's delay is measured again and again, and swings by more than a buffer.
 TEST_F(Recordings, ATakeStaysWholeWhileItsDelayIsMeasured) {
   velmora.SetInputDelay(1200);

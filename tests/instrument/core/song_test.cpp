@@ -180,6 +180,25 @@ TEST_F(SongPlayed, AStoppedSongGivesItsKnobsBackAsHandsHaveLeftThem) {
       << "no step leads to a place of the song";
 }
 
+TEST_F(SongPlayed, AKeyOverTheEchoesOfAStoppedSongBeginsWithMacrosAtRest) {
+  constexpr int kDelay = 8;
+  PlayShortNotes();
+  player.Turn(FXSendParamNumber(kDelay, 0), 1);
+  player.Turn(FXParamNumber(kDelay, 3), 50);  // the mix
+  Project song = SongWith({MakeNote(0, 0.5f, 60)});
+  song.tracks[velmora_seq::kGlobalTrack].envelopes = {MakeEnvelope(GlobalParam::kMacro, {{0, 1}, {16, 1}})};
+  Install(song);
+  Start();
+  player.Play(24000);
+  Stop();
+  player.Play(4800);
+  ASSERT_TRUE(velmora.Engine().RingsOut());
+  ASSERT_GT(velmora.Engine().master.Now().Macro(0), 0.9) << "echoes end as they began";
+  player.Press(60, player.now);
+  player.Play(512);
+  EXPECT_EQ(velmora.Engine().master.Now().Macro(0), 0);
+}
+
 TEST_F(SongPlayed, ASoloThatTheSongHasSwitchedIsntSaved) {
   Project song;
   song.tracks[1].envelopes = {MakeEnvelope(BlockParamIndex(1, BlockParam::kSolo), {{0, 1}})};

@@ -13,10 +13,10 @@ namespace editor {
 struct PlayedInput {
   iplug::IMidiMsg msg;
   velmora_seq::SongTime at;
-  int tracks = 0;                             // that record it, bit by bit
-  bool isRunning = false;                     // the song
-  bool wasDown = false;                       // before the song took the keys
-  double mayGoBack = velmora_seq::kAnywhere;  // as in RecordedNote
+  int tracks = 0;          // that record it, bit by bit
+  bool isRunning = false;  // the song
+  bool wasDown = false;    // before the song took the keys
+  velmora_seq::StepsBefore steps;
 };
 
 // What recording asks of the instrument. What the instrument has too bears the name that it has there. [UI

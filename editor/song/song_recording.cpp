@@ -229,10 +229,9 @@ void SongRecording::TakeNote(const PlayedInput& input) {
     if (isOn) {
       const int tracks = input.tracks & (input.wasDown ? mModel.KeyTracks() : kAllTracks);
       mModel.WakeBlocks(tracks);
-      mRecorder.Press(channel, {tracks, key, input.msg.Velocity(), 0, 0, input.mayGoBack}, input.at,
-                      Settings());
+      mRecorder.Press(channel, {tracks, key, input.msg.Velocity()}, input.at, Settings(), input.steps);
     } else {
-      mRecorder.Release(channel, key, input.at);
+      mRecorder.Release(channel, key, input.at, input.steps);
     }
   } else if (mState == State::kCountingIn && before.velocity > 0) {
     mTaps.push_back({channel, key, before, seconds - before.since});

@@ -41,8 +41,7 @@ uint64_t VelmoraRecord::Installs() const {
 bool VelmoraRecord::ReadMidiSequencerInput(PlayedInput& input) {
   MidiSequencerInput played;
   if (!mVelmora.Song().ReadMidiSequencerInput(played)) return false;
-  input = {played.msg,     played.at,       played.recordMask, played.transportRunning,
-           played.wasDown, played.mayGoBack};
+  input = {played.msg, played.at, played.recordMask, played.transportRunning, played.wasDown, played.steps};
   return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace velmora_seq {
 namespace {
@@ -14,16 +15,17 @@ constexpr double kEarly = 0.1;       // beats by which a downbeat may be struck 
 }  // namespace
 
 void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& at, const RecordGrid& grid,
-                         const BeatRange& range) {
+                         const BeatRange& range, const StepsBefore& steps) {
   Release(channel, note.pitch, at.clock);
   Key key{.channel = channel, .note = note, .pressed = at.clock, .grid = grid};
   double beat = std::max(at.beat, 0.0);
   if (beat >= range.end) beat = range.start + std::fmod(beat - range.start, range.Length());
   key.origin = beat >= range.start ? range.start : 0;
   double start = std::max(key.origin + grid.Snap(beat - key.origin), 0.0);
-  const double earliest = beat - note.mayGoBack;  // nearly on the grid
-  const bool isLate = grid.beats > 0 && earliest > start && earliest < start + kLate;
-  if (isLate) start = earliest;
+  const double behind = beat - steps.missed;
+  const bool isBehind = grid.beats > 0 && behind > start && behind < start + kLate;
+  if (isBehind) start = behind;
+  if (grid.beats <= 0) start = std::max(start - steps.meant, key.origin);
   key.begins = at.clock + start - beat;
   if (grid.beats <= 0 && range.end - start < kEarly && range.Length() > kEarly) {
     key.early = range.end - start;
@@ -33,10 +35,12 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   if (start >= range.end) start = range.start;  // where the song is by then
   key.room = range.end - start;
   key.note.start = start;
-  // A note that gave way to this one, as under the pedal, lasts until here in the song, too.
   for (Key& other : mKeys) {
-    if (other.held || other.released != at.clock || other.begins >= key.begins) continue;
-    const double overlap = isLate && other.note.pitch != note.pitch ? kOverlap : 0;
+    if (other.held) continue;
+    if (other.note.pitch == note.pitch) other.DropOverhang();
+    // A note that gave way to this one, as under the pedal, lasts until here in the song, too.
+    if (other.released != at.clock || other.begins >= key.begins) continue;
+    const double overlap = isBehind && other.note.pitch != note.pitch ? kOverlap : 0;
     other.note.length = std::min(key.begins - other.begins + overlap, other.room);
   }
   mKeys.push_back(key);
@@ -45,7 +49,8 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
 // Ends snap to the grid like beginnings, and a note is at least one step of it long.
 double RecordedKeys::Key::LengthAt(double clock) const {
   const double shortest = grid.beats > 0 ? grid.beats : kShortestNote;
-  const double held = std::max(clock - pressed, shortest), from = note.start - origin;
+  const double since = grid.beats > 0 ? pressed : std::min(pressed, begins);
+  const double held = std::max(clock - since, shortest), from = note.start - origin;
   return std::min(std::max(grid.Snap(from + held) - from, shortest), room);
 }
 
@@ -56,23 +61,42 @@ void RecordedKeys::Key::StayInFront() {
   room = early;
 }
 
+void RecordedKeys::Key::DropOverhang() {
+  note.length -= std::exchange(overhang, 0);
+}
+
+// With an overhang it waits until no other key can change that.
+bool RecordedKeys::Key::IsPast(double clock) const {
+  return clock >= begins + (held ? room : note.length) && (overhang == 0 || clock > released + kLate);
+}
+
 template <class F>
-void RecordedKeys::ReleaseIf(double clock, F&& matches) {
+void RecordedKeys::ReleaseIf(double clock, const StepsBefore& steps, F&& matches) {
   for (Key& key : mKeys) {
     if (!key.held || !matches(key)) continue;
     if (key.early > 0 && clock < key.begins) key.StayInFront();
     key.note.length = key.LengthAt(clock);
+    const double overhang = clock - steps.missed - key.begins - key.note.length;
+    if (key.grid.beats > 0 && overhang > 0 && overhang < std::min(kLate, key.room - key.note.length)) {
+      key.overhang = overhang;
+      key.note.length += overhang;
+    }
     key.released = clock;
     key.held = false;
   }
+  // The fingers of a hand go up one by one, but they mean one end.
+  if (std::any_of(mKeys.begin(), mKeys.end(), [](const Key& key) { return key.held; })) return;
+  for (Key& key : mKeys) {
+    if (clock <= key.released + kLate) key.DropOverhang();
+  }
 }
 
-void RecordedKeys::Release(int channel, int pitch, double clock) {
-  ReleaseIf(clock, [&](const Key& key) { return key.channel == channel && key.note.pitch == pitch; });
+void RecordedKeys::Release(int channel, int pitch, double clock, const StepsBefore& steps) {
+  ReleaseIf(clock, steps, [&](const Key& key) { return key.channel == channel && key.note.pitch == pitch; });
 }
 
 void RecordedKeys::ReleaseAll(double clock) {
-  ReleaseIf(clock, [](const Key&) { return true; });
+  ReleaseIf(clock, {}, [](const Key&) { return true; });
 }
 
 std::vector<RecordedNote> RecordedKeys::Notes(double clock) const {

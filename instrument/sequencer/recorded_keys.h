@@ -13,16 +13,17 @@ struct RecordedNote {
   int32_t velocity = 100;
   double start = 0;  // in the song
   double length = 0;
-  double mayGoBack = kAnywhere;  // beats by which the grid may put it before its press
 };
 
 // The keys that are played into a song, on their way to become notes.
 class RecordedKeys {
  public:
-  // The note begins on the grid. Its place is cut at the end of the range, where the song goes back.
+  // The note begins on the grid, or right behind it if an arpeggio has missed the key there. Without a grid
+  // it begins with the step that it was meant for. Its place is cut at the end of the range, where the song
+  // goes back.
   void Press(int channel, const RecordedNote& note, const SongTime& at, const RecordGrid& grid,
-             const BeatRange& range);
-  void Release(int channel, int pitch, double clock);
+             const BeatRange& range, const StepsBefore& steps = {});
+  void Release(int channel, int pitch, double clock, const StepsBefore& steps = {});
   void ReleaseAll(double clock);
 
   // All of them, for the picture; those that are held last until now.
@@ -43,15 +44,17 @@ class RecordedKeys {
     double room = 0;      // until the end of the range
     double origin = 0;    // of the grid
     RecordGrid grid;
-    double early = 0;  // by which a downbeat was struck before the range began anew, without a grid
+    double early = 0;     // by which a downbeat was struck before the range began anew, without a grid
+    double overhang = 0;  // behind the grid, so that an arpeggio plays on from this note to others
     bool held = true;
 
     double LengthAt(double clock) const;
     void StayInFront();
-    bool IsPast(double clock) const { return clock >= begins + (held ? room : note.length); }
+    void DropOverhang();
+    bool IsPast(double clock) const;
   };
   template <class F>
-  void ReleaseIf(double clock, F&& matches);
+  void ReleaseIf(double clock, const StepsBefore& steps, F&& matches);
   template <class F>
   std::vector<RecordedNote> TakeIf(F&& isTaken);
 

@@ -23,10 +23,13 @@ class SongRecorder {
 
   // Before the first one is played.
   void Begin(const SongTime& now);
-  void Press(int channel, const RecordedNote& note, const SongTime& at, const Settings& settings) {
-    mKeys.Press(channel, note, at, settings.grid, settings.range);
+  void Press(int channel, const RecordedNote& note, const SongTime& at, const Settings& settings,
+             const StepsBefore& steps = {}) {
+    mKeys.Press(channel, note, at, settings.grid, settings.range, steps);
   }
-  void Release(int channel, int pitch, const SongTime& at) { mKeys.Release(channel, pitch, at.clock); }
+  void Release(int channel, int pitch, const SongTime& at, const StepsBefore& steps = {}) {
+    mKeys.Release(channel, pitch, at.clock, steps);
+  }
   // As in RecordedMoves.
   void Move(int track, int32_t target, float value, const SongTime& at, const Settings& settings, bool held) {
     mMoves.Move(track, target, value, at, settings.range, held);

@@ -9,6 +9,10 @@ struct SongTime {
   double seconds = 0;  // on the listener's clock
 };
 
-constexpr double kAnywhere = 1e9;  // beats
+// The steps of an arpeggio that had begun when a key came or went, in beats before that.
+struct StepsBefore {
+  double missed = 1e9;  // this one went on as if nothing had happened
+  double meant = 0;     // this one begins anew for a first key that came a little late, 0 for none
+};
 
 }  // namespace velmora_seq

@@ -72,17 +72,20 @@ TEST(TakesInTime, KeysThatAreDownAlreadyAreRecordedAndWriteNothingElse) {
   }
 }
 
-// Keys that join those which HOLD keeps, or take their place, around a beat: the take plays what was heard,
-// step by step. The quick steps are those of a strum.
-TEST(TakesInTime, AnArpeggioUnderHoldComesBackAsItWasHeard) {
+// Two chords around their beats: the take plays the notes that were heard, step by step. The second one joins
+// keys that HOLD keeps, takes their place, is bound to the first one, or comes after it. The quick steps are
+// those of a strum.
+TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
+  enum How { kHold, kFlip, kLegato, kApart, kApartWithoutGrid };
   struct Case {
+    How how;
     int late;
-    bool flips;
-    double steps;  // in a beat
+    double steps = 4;  // in a beat
   };
-  for (const Case& c : {Case{-20, false, 4}, Case{0, false, 4}, Case{1, false, 4}, Case{40, false, 4},
-                        Case{40, false, 24}, Case{20, true, 4}}) {
-    SCOPED_TRACE(std::to_string(c.late) + " ms late" + (c.flips ? ", flipping" : ""));
+  for (const Case& c : {Case{kHold, -20}, Case{kHold, 0}, Case{kHold, 1}, Case{kHold, 40},
+                        Case{kHold, 40, 24}, Case{kFlip, 20}, Case{kLegato, -20}, Case{kLegato, 20},
+                        Case{kApart, 10}, Case{kApartWithoutGrid, -10}, Case{kApartWithoutGrid, 30}}) {
+    SCOPED_TRACE(std::to_string(c.how) + ", " + std::to_string(c.late) + " ms late");
     HandsOnTime hands;
     hands.OpenSong();
     const auto set = [&](int param, double value) {
@@ -90,34 +93,41 @@ TEST(TakesInTime, AnArpeggioUnderHoldComesBackAsItWasHeard) {
     };
     set(P::kArpOn, 1);
     set(P::kArpRate, (c.steps == 4 ? 14.5 : 21.5) / 31.999);
-    hands.open.velmora.SetHold(true);
-    hands.open.velmora.SetHoldOneKeyFlip(c.flips);
+    const bool holds = c.how == kHold || c.how == kFlip;
+    hands.open.velmora.SetHold(holds);
+    hands.open.velmora.SetHoldOneKeyFlip(c.how == kFlip);
+    if (c.how == kApartWithoutGrid) {
+      const IRECT& box = hands.Editor().Tools().places.Of(SongButton::kRecord);
+      hands.open.Window().Click(box.MidX(), box.MidY(), {.R = true});
+      hands.open.Choose("No snap");
+    }
     hands.Run(kBeat / 4);
     // The note that sounds in the middle of each step.
     const auto listen = [&] {
       const int64_t start = hands.now - std::llround(hands.Beat() * kBeat);
       std::vector<int> heard;
-      for (double step = 1.5 * c.steps; step < 4.5 * c.steps; ++step) {
-        hands.Run(start + std::llround((step + 0.5) / c.steps * kBeat) - hands.now);
+      for (double step = c.steps; step < 4.5 * c.steps; ++step) {
+        hands.Run(start + std::llround((step + 0.6) / c.steps * kBeat) - hands.now);
         const auto notes = hands.open.velmora.Block(0).HeldNotes();
         heard.push_back(notes.count() == 1 ? static_cast<int>(notes._Find_first()) : -1);
       }
       return heard;
     };
     hands.Click(SongButton::kRecord);
-    const int64_t start = hands.now - std::llround(hands.Beat() * kBeat);
-    const int64_t first = start + kBeat, second = start + 2 * kBeat + c.late * kMillisecond;
-    for (const int key : c.flips ? std::vector{60} : std::vector{48, 52, 55, 60})
-      hands.Strike(key, first, first + kBeat / 4);
-    for (const int key : c.flips ? std::vector{65} : std::vector{50, 57, 65})
-      hands.Strike(key, second, second + kBeat / 4);
+    const int64_t late = c.late * kMillisecond, start = hands.now - std::llround(hands.Beat() * kBeat);
+    int64_t first = start + kBeat + (holds ? 0 : late), second = start + 2 * kBeat + late;
+    const int64_t end = c.how == kLegato ? second + kBeat / 8 : second - kBeat / 5;
+    for (const int key : c.how == kFlip ? std::vector{60} : std::vector{48, 52, 55, 60})
+      hands.Strike(key, first += kMillisecond / 2, end);
+    for (const int key : c.how == kFlip ? std::vector{65} : std::vector{50, 57, 65})
+      hands.Strike(key, second += kMillisecond / 2, start + 6 * kBeat);
     const auto live = listen();
     hands.Run(kBeat);
     hands.Click(SongButton::kPlay);
     hands.open.velmora.SetHold(false);
-    hands.Run(kBeat);
+    hands.Run(2 * kBeat);
     for (const auto& note : hands.Notes())
-      EXPECT_NEAR(note.beat, std::round(note.beat), c.steps == 4 ? 0.001 : 0.05) << "on the beat";
+      EXPECT_NEAR(note.beat, std::round(note.beat), c.late < 0 || c.steps > 4 ? 0.05 : 0.001);
     hands.Desk().SetMidiSequencerTransport(true, 0);
     hands.Run(256);
     EXPECT_EQ(listen(), live);

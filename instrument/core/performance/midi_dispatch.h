@@ -111,7 +111,7 @@ class MidiDispatch {
   };
   void PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& note);
   NoteSet NotesToRecord(const NoteSet& some) const;
-  double MayGoBack(int blocks, int offset) const;
+  velmora_seq::StepsBefore FindSteps(int blocks, int offset, bool ends) const;
   void RecordKeys(int offset, const Strike& strike = {}, bool wereDown = false);
   void RecordWheel(const iplug::IMidiMsg& msg, int blocks);
   void LeaveSongWheels(int blocks);

@@ -17,7 +17,7 @@ struct MidiSequencerInput {
   bool transportRunning = false;
   bool wasDown = false;  // before the song took the keys
   uint32_t series = 0;   // of SequencerInput
-  double mayGoBack = velmora_seq::kAnywhere;
+  velmora_seq::StepsBefore steps;
 };
 
 // Live keys that the song takes, and the notes that it plays itself.
@@ -48,11 +48,10 @@ struct SequencerInput {
 
   double SecondsAt(int offset) const { return now.at.seconds + offset * now.secondsPerFrame; }
   void Record(const iplug::IMidiMsg& msg, int tracks, bool wasDown = false,
-              double mayGoBack = velmora_seq::kAnywhere) {
+              const velmora_seq::StepsBefore& steps = {}) {
     const double beats = now.running ? msg.mOffset * now.beatsPerFrame : 0;
     const velmora_seq::SongTime at{now.at.beat + beats, now.at.clock + beats, SecondsAt(msg.mOffset)};
-    mSeqInputQueue.Push(
-        {msg, at, tracks, now.running, wasDown, mSeries, mayGoBack});  // a full queue drops it
+    mSeqInputQueue.Push({msg, at, tracks, now.running, wasDown, mSeries, steps});  // a full queue drops it
   }
   // For when all blocks were silenced.
   void ForgetNotes() {

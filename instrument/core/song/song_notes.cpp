@@ -1,8 +1,12 @@
 // What the song and its editor play, and what they take of the player's keys.
 
+#include <algorithm>
+
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/synth/arpeggiator/arpeggiator.h"
 
 using iplug::IMidiMsg;
+using P = BlockParam;
 using velmora_seq::NoteEntry;
 
 void MidiDispatch::AddSongNote(int block, const IMidiMsg& msg, int lane, NoteEntry entry) {
@@ -85,21 +89,28 @@ NoteSet MidiDispatch::NotesToRecord(const NoteSet& some) const {
   return notes;
 }
 
-// A key that joins a running arpeggio is heard from the next step on. In the song it may lie at most right
-// behind the last one, or it would come back with other notes.
-double MidiDispatch::MayGoBack(int blocks, int offset) const {
-  constexpr double kHandSeconds = 0.05;  // in which the fingers of one press come down
-  constexpr double kHair = 0.00025;      // so near that the step plays it if the arpeggio rests by then
+// A running arpeggio counts a key that comes or goes from its next step on, and a first key from the one that
+// it was meant for. In the song it has to lie between the same steps, or others would play its notes.
+velmora_seq::StepsBefore MidiDispatch::FindSteps(int blocks, int offset, bool ends) const {
+  constexpr double kHair = 0.00025;  // so near that the step plays a key if the arpeggio rests by then
   const SequencerInput::Now& now = sequencer.now;
-  double room = velmora_seq::kAnywhere;
+  const double beatsPerSecond = now.beatsPerFrame / now.secondsPerFrame;
+  velmora_seq::StepsBefore steps;
   for (int b = 0; b < kNumBlocks; ++b) {
     const VelmoraDSP<double>& block = mEngine.synth.Block(b);
-    if (!(blocks >> b & 1) || !mEngine.BlockSwitch(b, BlockParam::kOscOn) || !block.Arpeggiates()) continue;
-    if (sequencer.SecondsAt(offset) - mTold[b].since < kHandSeconds) continue;
-    const double since = block.BeatsSinceArpStep(now.at.beat + offset * now.beatsPerFrame, now.beatsPerFrame);
-    room = std::min(room, since - kHair / now.secondsPerFrame * now.beatsPerFrame);
+    const bool plays = mEngine.BlockSwitch(b, P::kOscOn) && block.Arpeggiates() && mTold[b].notes.any();
+    if (!plays || !(blocks >> b & 1)) continue;
+    const double played = sequencer.SecondsAt(offset) - mTold[b].since;
+    const bool isFirst = played < Arpeggiator::kHandSeconds;
+    const double since =
+        block.BeatsSinceArpStep(now.at.beat + offset * now.beatsPerFrame, now.beatsPerFrame, isFirst);
+    if (!isFirst) {
+      steps.missed = std::min(steps.missed, std::max(since - (ends ? 2 : 1) * kHair * beatsPerSecond, 0.0));
+    } else if (since < (Arpeggiator::kLateHandSeconds + played) * beatsPerSecond) {
+      steps.meant = std::max(steps.meant, since);
+    }
   }
-  return std::max(room, 0.0);
+  return steps;
 }
 
 // Hands over which notes have begun and ended since the last time. Those that were down before the song took
@@ -111,7 +122,8 @@ void MidiDispatch::RecordKeys(int offset, const Strike& strike, bool wereDown) {
       strike.key < 0 ? NoteSet() : before & notes & NotesToRecord(NoteSet().set(strike.key));
   const int tracks = sequencer.mSeqInputMask;
   ForEachNote((before & ~notes) | again, [&](int note) {
-    sequencer.Record(IMidiMsg::NoteOff(note, offset, sequencer.mRecordedChannels[note]), tracks);
+    sequencer.Record(IMidiMsg::NoteOff(note, offset, sequencer.mRecordedChannels[note]), tracks, false,
+                     FindSteps(0xFF, offset, true));
   });
   ForEachNote((notes & ~before) | again, [&](int note) {
     const NotePress& press = mNotes[note];
@@ -120,7 +132,7 @@ void MidiDispatch::RecordKeys(int offset, const Strike& strike, bool wereDown) {
     for (int b = 0; b < kNumBlocks; ++b) playing |= NotesOfKeys(b)[note] << b;
     sequencer.Record(IMidiMsg::NoteOn(note, press.velocity, offset, press.channel),
                      wereDown ? playing : tracks, wereDown,
-                     wereDown ? velmora_seq::kAnywhere : MayGoBack(playing, offset));
+                     wereDown ? velmora_seq::StepsBefore() : FindSteps(playing, offset, false));
   });
 }
 

@@ -112,10 +112,12 @@ int Arpeggiator::StepsMeant(bool isHand) const {
   return isIn(step, swing.Length(step)) ? 1 : 0;
 }
 
-double Arpeggiator::BeatsSinceStep(double beat, double beatsPerFrame) const {
-  const bool isSynced = mClock == kSongClock && mStepBeats > 0;
-  const double length = isSynced ? mStepBeats : kSixteenth;
-  const Swing swing(isSynced ? SwingAmount() : 0);
+double Arpeggiator::BeatsSinceStep(double beat, double beatsPerFrame, bool isFirst) const {
+  if (mClock == kOwnClock || mClock == kKeys || mPerFrame <= 0) return kNever;
+  const bool isClock = mClock == kSongClock && !(isFirst && StepsOfSixteenth() > 1);
+  const double own = mStepBeats > 0 ? mStepBeats : beatsPerFrame / mPerFrame;
+  const double length = isClock ? own : kSixteenth;
+  const Swing swing(isClock ? SwingAmount() : 0);
   return beat - length * swing.Begin(swing.StepAt((beat - beatsPerFrame / 2) / length));
 }
 

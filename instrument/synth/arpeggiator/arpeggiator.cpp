@@ -13,7 +13,6 @@ namespace {
 // Room for the messages of one buffer; the last places are kept for those that end notes.
 constexpr size_t kInputs = 1024, kForNoteOns = 768;
 constexpr double kLeast = 0.001;  // a gate or an amount that counts
-constexpr double kHandSeconds = 0.05;
 
 double Amount(double setting, double modulation) {
   const double amount = std::clamp(setting + modulation, 0.0, 1.0);

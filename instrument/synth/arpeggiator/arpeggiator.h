@@ -29,6 +29,9 @@ class ArpOutput {
 class Arpeggiator {
  public:
   static constexpr int kMaxFrames = 1024;
+  // A key that comes so late was meant for the step at hand. The song is on time, hands needn't be. The
+  // fingers of one press come down within so many seconds.
+  static constexpr double kLateSeconds = 0.001, kLateHandSeconds = 0.041, kHandSeconds = 0.05;
 
   Arpeggiator();
 
@@ -66,9 +69,10 @@ class Arpeggiator {
   bool Rests() const { return !settings.on && !IsBusy(); }
 
   int CurrentStep() const { return mPlace.step; }
-  // How many beats ago the last step began that a key which comes now has missed. Steps that don't follow the
-  // song's clock count as sixteenths.
-  double BeatsSinceStep(double beat, double beatsPerFrame) const;
+  // How many beats ago the last step began that a key which comes at this beat has missed. A first key means
+  // all quick steps of a sixteenth at once. Steps that a trigger makes count as sixteenths; those that keys
+  // make wait for them.
+  double BeatsSinceStep(double beat, double beatsPerFrame, bool isFirst) const;
 
   // What the steps offer as modulation: rows with the frames of the last buffer. They count only while it is
   // on.
@@ -78,9 +82,6 @@ class Arpeggiator {
   const float* LaneRow(int lane) const { return lane < kPulse ? mLanes[lane].data() : mPulses.row.data(); }
 
  private:
-  // A key that comes so late was meant for the step at hand. The song is on time, hands needn't be.
-  static constexpr double kLateSeconds = 0.001, kLateHandSeconds = 0.041;
-
   // What makes the steps.
   enum Clock { kSongClock, kOwnClock, kKeys, kTriggered, kPositioned };
 

@@ -241,7 +241,7 @@ TEST(Recording, NotesThatFollowEachOtherWithoutAGapDoSoInTheSong) {
 TEST(Recording, AKeyThatAStepHasMissedLiesRightBehindIt) {
   struct Case {
     float grid;
-    double pressed, mayGoBack, start;
+    double pressed, missed, start;
   };
   for (const Case& c : {Case{0.25f, 2.04, 0.0395, 2.0005}, Case{0.25f, 2.04, 0.2895, 2},
                         Case{0.25f, 1.96, 0.2095, 2}, Case{1, 2.3, 0.0495, 2}, Case{0, 2.04, 0.0395, 2.04}}) {
@@ -252,7 +252,7 @@ TEST(Recording, AKeyThatAStepHasMissedLiesRightBehindIt) {
       session.Press(48);
       session.RunTo(c.pressed);
       session.Release(48);
-      session.recorder.Press(0, {1, key, 100, 0, 0, c.mayGoBack}, session.now, session.settings);
+      session.recorder.Press(0, {1, key, 100}, session.now, session.settings, {c.missed});
       session.RunTo(4);
       session.Stop();
       const auto notes = NotesOf(session.song);
@@ -261,6 +261,24 @@ TEST(Recording, AKeyThatAStepHasMissedLiesRightBehindIt) {
       const bool overlaps = key == 50 && c.start == 2.0005;
       EXPECT_NEAR(notes[0].length, c.start + (overlaps ? 0.0002 : 0), 1e-5) << "without a gap";
     }
+  }
+}
+
+// Behind the beat, an arpeggio has begun a step with them.
+TEST(Recording, KeysThatLeaveOthersToAnArpeggioOverhangTheirPlace) {
+  for (const bool staysOne : {false, true}) {
+    Session session(Project{});
+    for (const int key : {48, 52, 55}) session.Press(key);
+    double clock = 2;
+    for (const int key : {48, 52, 55}) {
+      session.RunTo(clock += 0.02);
+      if (!staysOne || key != 55) session.recorder.Release(0, key, session.now, {clock - 2.001});
+    }
+    session.RunTo(4);
+    session.Stop();
+    const auto notes = NotesOf(session.song);
+    ASSERT_EQ(notes.size(), 3u);
+    for (const int i : {0, 1}) EXPECT_NEAR(notes[i].length, staysOne ? 2.001 : 2, 1e-5) << "all at once";
   }
 }
 

@@ -18,6 +18,7 @@ constexpr int kAllTracks = (1 << kOscTracks) - 1;
 constexpr float kHair = 0.001f;       // beats
 constexpr int kVelocityOfHeld = 100;  // of keys that were down before the recording began
 constexpr double kEarly = 0.07;       // seconds by which a tap may come before the first beat
+constexpr double kLingers = 1;        // beats that a pass waits for keys that are still down
 
 // Of all clips, to find those that get notes.
 class NoteCounts {
@@ -125,6 +126,7 @@ void SongRecording::Begin(double from, bool asPlayed) {
   at.beat = from;
   SetState(State::kOn);
   mModel.keepsStepOpen = true;
+  mTurnedAt.reset();
   mTaken.clear();
   mHasTaken = false;
   mSungTo = 0;
@@ -167,6 +169,7 @@ void SongRecording::TakeTaps(const SongTime& at, double seconds) {
 }
 
 void SongRecording::End() {
+  mTurnedAt.reset();
   Drain();
   mRecorder.LetGoAll(Moment());
   SetState(State::kOff);
@@ -351,6 +354,7 @@ void SongRecording::TakeMicrophone() {
 // What is still in a hand belongs to a song that is gone.
 void SongRecording::Forget() {
   mRecorder = {};
+  mTurnedAt.reset();
   steps.Forget();
   if (mState == State::kCountingIn) mServices.CancelMidiSeqMetronomeCountIn();
   mModel.keepsStepOpen = false;
@@ -380,8 +384,18 @@ void SongRecording::FollowSong() {
   if (!wasPlaying) StartArmedRows();
   const bool isTime = mRecorder.Follow(mPlayed, Settings());
   if (isTime || (mState == State::kOff && (mRecorder.IsEmpty() || mRecorder.IsReady(mPlayed)))) Put();
-  const bool beginsAnew = wasPlaying && mPlayed.beat < before;
-  if (beginsAnew && mState == State::kOn) mModel.Services().FlushMidiSequencerHistory();  // a pass is a step
+  if (wasPlaying && mPlayed.beat < before && mState == State::kOn)
+    mTurnedAt = mPlayed.clock - (mPlayed.beat - Settings().range.start);
+  EndPass();
+}
+
+// A pass is a step, with all that was struck in it: that may go into the song a moment later.
+void SongRecording::EndPass() {
+  if (!mTurnedAt) return;
+  if (mRecorder.HasNotesBefore(*mTurnedAt)) Put();
+  if (mRecorder.HasNotesBefore(*mTurnedAt) && mPlayed.clock < *mTurnedAt + kLingers) return;
+  mTurnedAt.reset();
+  mModel.Services().FlushMidiSequencerHistory();
 }
 
 void SongRecording::Follow(bool isOpen) {

@@ -82,6 +82,7 @@ class SongRecording {
   bool IsStoppedLate(const velmora_seq::Item& voice) const;
   void TakeMicrophone();
   void FollowSong();
+  void EndPass();
   void Forget();
   SongSteps::Keys KeysDown() const;
   velmora_seq::SongTime Moment() const;
@@ -101,6 +102,7 @@ class SongRecording {
   bool mHasTaken = false;  // they aren't chosen yet
   float mSungTo = 0;       // the end of the take's last pass of the microphone
   bool mWasPlaying = false;
+  std::optional<double> mTurnedAt;  // on the song's clock, until the pass before is a step
   uint64_t mInstalls;
   bool mTakesKeys = true;
   bool mIsEditing = false;  // what was played comes into the song at this moment

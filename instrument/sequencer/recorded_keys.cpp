@@ -125,6 +125,11 @@ bool RecordedKeys::HasPast(double clock) const {
   return std::any_of(mKeys.begin(), mKeys.end(), [&](const Key& key) { return key.IsPast(clock); });
 }
 
+bool RecordedKeys::HasBefore(double clock) const {
+  return std::any_of(mKeys.begin(), mKeys.end(),
+                     [&](const Key& key) { return key.begins < clock - kShortestNote; });
+}
+
 std::vector<RecordedNote> RecordedKeys::TakePast(double clock) {
   return TakeIf([&](const Key& key) { return key.IsPast(clock); });
 }

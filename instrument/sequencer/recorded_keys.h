@@ -33,6 +33,7 @@ class RecordedKeys {
   std::vector<RecordedNote> TakeAll();  // that were released
   bool IsEmpty() const { return mKeys.empty(); }
   bool HasPast(double clock) const;
+  bool HasBefore(double clock) const;  // that begin before then
 
  private:
   struct Key {

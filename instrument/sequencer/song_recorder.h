@@ -50,6 +50,7 @@ class SongRecorder {
   void CloseClips(Project& song, const Settings& settings);
   bool IsEmpty() const { return mKeys.IsEmpty() && mMoves.IsEmpty(); }
   bool HasOpenClips() const;
+  bool HasNotesBefore(double clock) const { return mKeys.HasBefore(clock); }
   // Something is over, and no hand is in it any more.
   bool IsReady(const SongTime& now) const;
   // PutInto would change the song now.

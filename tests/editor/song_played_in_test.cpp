@@ -426,6 +426,35 @@ TEST_F(SongPlayedIn, LayersAreTakenBackAndBroughtBackWhileTheBeatGoesOn) {
   EXPECT_EQ(notes(), 3u);
 }
 
+// Whatever a pass has begun belongs to it, though fingers stay down over its end.
+TEST_F(SongPlayedIn, WhatIsHeldOverTheEndOfAPassGoesWithIt) {
+  for (const bool arpeggiates : {false, true}) {
+    for (const double until : {15.5, 15.95, 0.2, 0.7}) {
+      SCOPED_TRACE(std::to_string(until) + (arpeggiates ? " with an arpeggio" : ""));
+      ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject({}, 0), 0u);
+      open.velmora.SendParameterValueFromUI(BlockParamIndex(0, BlockParam::kArpOn), arpeggiates);
+      open.velmora.Song().SetMidiSequencerTransport(false, 0);
+      Play(0.1);
+      open.velmora.ClearHistory();
+      Click(SongButton::kRecord);
+      PlayUntil(4);
+      Strike(60, 0.5);
+      PlayUntil(12);
+      open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(64, 100));
+      Play(0.5);
+      while (Beat() > 1 ? until < 1 || Beat() < until : Beat() < until) Play(0.01);
+      open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(64));
+      PlayUntil(1);
+      Click(SongButton::kPlay);
+      Play(0.2);
+      ASSERT_EQ(Song().tracks[0].items.size(), 1u);
+      EXPECT_EQ(Song().tracks[0].items[0].notes.size(), 2u);
+      EXPECT_TRUE(open.velmora.UndoParamChange());
+      EXPECT_TRUE(Song().tracks[0].items.empty());
+    }
+  }
+}
+
 // Each change comes while a key is down.
 TEST_F(SongPlayedIn, WhoeverChangesTempoMeterOrRoutesMeanwhileLosesNoNote) {
   Project empty;

@@ -53,9 +53,13 @@ class ClipPainter {
       : g(graphics), mTools(tools), mWaves(waves), mLane(lane), mColor(color) {
     g.PathClipRegion(mLane);
   }
-  // The frames of what is chosen come last: its ends are seen below other clips, too.
+  // What lies below other clips sounds with them: its notes are seen, and the ends of what is chosen.
   ~ClipPainter() {
     PaintPlain();
+    for (size_t i = 0; i + 1 < mPainted.size(); ++i) {
+      const auto& [clip, box] = mPainted[i];
+      if (mPainted[i + 1].second.L < box.R - 1) PaintNotes(*clip, box, box.Intersection(mLane));
+    }
     for (const IRECT& box : mChosen) PaintFrame(box, COLOR_WHITE, 2);
     g.PathClipRegion();
   }
@@ -74,6 +78,7 @@ class ClipPainter {
       g.FillRoundRect(Shade{look::Lighter(body, 0.06f), look::Darker(body, 0.12f)}, box, kCorner);
     if (clip.samplePath.empty()) {
       PaintNotes(clip, box, seen);
+      mPainted.emplace_back(&clip, box);
     } else {
       PaintWave(clip, box, seen);
     }
@@ -161,6 +166,7 @@ class ClipPainter {
   IRECT mPlain;
   IColor mPlainColor;
   std::vector<IRECT> mChosen;
+  std::vector<std::pair<const Item*, IRECT>> mPainted;  // with notes
 };
 
 // Where two audio clips overlap, each of them gives way.

@@ -281,9 +281,14 @@ void MidiSeqOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
   LayOut();
   const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
   const SongTarget handle = HandleAt(mPlaces, mModel, x, y);
+  // Who adds clips to the chosen ones means clips, though a button of the last one may have come there.
+  const SongTarget clip =
+      mod.S || mod.C ? editor::TargetAt(mPlaces, mModel, mHeld.handlesOnLeft, x, y, false) : SongTarget{};
   mPressed = {};
   SongGesturePtr gesture;
-  if (seen.kind == SongTarget::kClipButton) {
+  if (clip.kind == SongTarget::kClip || clip.kind == SongTarget::kClipEdge) {
+    gesture = PressAt(at, clip);
+  } else if (seen.kind == SongTarget::kClipButton) {
     gesture = PressAt(at, seen);
   } else if (handle.kind != SongTarget::kNothing && !mod.R) {
     gesture = PressHandle(mTools, handle, [this](const SongPointer& below) {

@@ -28,6 +28,7 @@ class MoveNotes final : public SongGesture {
       : mTools(tools),
         mDesk(desk),
         mNote(note),
+        mFirst(note.start),
         mStretches(stretches),
         mBeat(tools.model.view.time.TimeAt(at.x)) {
     mKey = PlacesOf(tools).KeyAt(at.y);
@@ -48,6 +49,8 @@ class MoveNotes final : public SongGesture {
       const Item* clip = mDesk.Clip();  // it lies elsewhere if notes that were played have just come in
       if (!clip) return nullptr;
       mDrag = NoteDrag(*clip, mDesk.Chosen());
+      for (const Note& note : clip->notes)
+        if (mDesk.Has(note.identity)) mFirst = std::min(mFirst, note.start);
     }
     const double way = mTools.model.view.time.TimeAt(at.x) - mBeat;
     const double density = mTools.model.view.time.Density();
@@ -59,13 +62,14 @@ class MoveNotes final : public SongGesture {
           [&](Item& its) { mDrag.Stretch(its, static_cast<float>(to - end), static_cast<float>(shortest)); });
       return nullptr;
     }
+    // A strummed chord lies on the beat with its first note, whichever is held.
     const double start = at.Pull(
-        mNote.start, way, density, [this](double beat) { return std::max(mDesk.SnapNote(beat, mStep), 0.0); },
+        mFirst, way, density, [this](double beat) { return std::max(mDesk.SnapNote(beat, mStep), 0.0); },
         mStep);
     const float y = at.y - (at.mod.IsTouch() ? kFingerHeight : 0);
     const int keys = PlacesOf(mTools).KeyAt(y) - mKey;
     const auto step = static_cast<float>(at.isFree ? 0 : mStep);
-    Change([&](Item& its) { mDrag.Move(its, static_cast<float>(start) - mNote.start, keys, step); });
+    Change([&](Item& its) { mDrag.Move(its, static_cast<float>(start) - mFirst, keys, step); });
     const Note* now = mDesk.Find(mNote.identity);
     if (now && std::exchange(mHeard, now->pitch) != now->pitch)
       mDesk.Audition(now->pitch, now->velocity, now->tag);
@@ -84,6 +88,7 @@ class MoveNotes final : public SongGesture {
   SongTools& mTools;
   NoteDesk& mDesk;
   const Note mNote;  // the one that was pressed, as it was
+  float mFirst;      // where the first of the chosen ones lay
   const bool mStretches;
   const double mBeat;
   double mStep = 0;

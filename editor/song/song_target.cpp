@@ -72,7 +72,8 @@ SongTarget HandleAt(const SongPlaces& p, const SongModel& model, float x, float 
   return isEdited && p.rows.Contains(x, y) ? ClipButtonAt(p, model, true, x, y) : SongTarget{};
 }
 
-SongTarget TargetAt(const SongPlaces& p, const SongModel& model, bool handlesOnLeft, float x, float y) {
+SongTarget TargetAt(const SongPlaces& p, const SongModel& model, bool handlesOnLeft, float x, float y,
+                    bool withClipButtons) {
   if (const int button = ButtonAt(p.buttons, x, y); button >= 0) return {Kind::kButton, -1, button};
   if (p.hThumb.Contains(x, y)) return {Kind::kHThumb};
   if (p.hTrack.Contains(x, y)) return {Kind::kHTrack};
@@ -85,8 +86,8 @@ SongTarget TargetAt(const SongPlaces& p, const SongModel& model, bool handlesOnL
   if (p.linkTracks.Contains(x, y)) return {Kind::kLinkTracks};
   if (!p.rows.Contains(x, y)) return {model.isChoosingTracks ? Kind::kSelecting : Kind::kOther};
 
-  if (const SongTarget button = ClipButtonAt(p, model, false, x, y); button.kind != Kind::kNothing)
-    return button;
+  const SongTarget button = withClipButtons ? ClipButtonAt(p, model, false, x, y) : SongTarget{};
+  if (button.kind != Kind::kNothing) return button;
   if (p.addAudioTrack.Contains(x, y)) return {Kind::kAddAudioTrack};
   const RowPlace* row = p.RowAt(y);
   if (!row) return {Kind::kOther};

@@ -45,7 +45,8 @@ struct SongTarget {
   bool operator==(const SongTarget&) const = default;
 };
 
-SongTarget TargetAt(const SongPlaces& places, const SongModel& model, bool handlesOnLeft, float x, float y);
+SongTarget TargetAt(const SongPlaces& places, const SongModel& model, bool handlesOnLeft, float x, float y,
+                    bool withClipButtons = true);
 // The handle there that pulls the clip that has the focus, or its sample; kNothing for none. Handles lie over
 // everything else but take no clicks: those are for what TargetAt finds.
 SongTarget HandleAt(const SongPlaces& places, const SongModel& model, float x, float y);

@@ -100,6 +100,7 @@ Item& RecordClip::ClipFor(Track& track, float place, const ClipRules& rules) {
   }
   Item& clip = track.items[ClipAt(track, place, rules)];
   mStart = clip.start;
+  mStrikes.clear();
   return clip;
 }
 
@@ -107,8 +108,23 @@ void RecordClip::Add(Track& track, const RecordedNote& played, const ClipRules& 
   Item& clip = ClipFor(track, static_cast<float>(played.start), rules);
   const float start = std::max(static_cast<float>(played.start) - clip.start, 0.0f);
   const auto length = static_cast<float>(played.length);
+  const size_t notes = clip.notes.size();
   PutNote(clip, {start, length, played.pitch, played.velocity, false, played.pitch});
+  if (clip.notes.size() > notes) PutInOrder(clip.notes, played.strike);
   clip.length = std::max(clip.length, start + length);
+}
+
+// Notes come when they are over. An arpeggio may play those that begin together in the order in which they
+// were struck, so there the last one takes its place among them.
+void RecordClip::PutInOrder(std::vector<Note>& notes, int strike) {
+  const Note last = notes.back();
+  mStrikes[last.identity] = strike;
+  const auto follows = [&](const Note& note) {
+    const auto known = mStrikes.find(note.identity);
+    return std::fabs(note.start - last.start) < kSamePlace && known != mStrikes.end() &&
+           known->second > strike;
+  };
+  std::rotate(std::find_if(notes.begin(), notes.end() - 1, follows), notes.end() - 1, notes.end());
 }
 
 void RecordClip::GrowTo(Track& track, double beat, const ClipRules& rules) const {

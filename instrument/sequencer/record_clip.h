@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_map>
+
 #include "instrument/sequencer/recorded_keys.h"
 
 namespace velmora_seq {
@@ -33,8 +35,10 @@ class RecordClip {
  private:
   Item* Find(Track& track) const;
   Item& ClipFor(Track& track, float place, const ClipRules& rules);
+  void PutInOrder(std::vector<Note>& notes, int strike);
 
   double mStart = -1;  // of the open clip, -1 none. By it, the clip is found again in a song that was edited
+  std::unordered_map<uint32_t, int> mStrikes;  // of notes that were added, by identity
 };
 
 }  // namespace velmora_seq

@@ -35,6 +35,7 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   if (start >= range.end) start = range.start;  // where the song is by then
   key.room = range.end - start;
   key.note.start = start;
+  key.note.strike = ++mStrikes;
   for (Key& other : mKeys) {
     if (other.held) continue;
     if (other.note.pitch == note.pitch) other.DropOverhang();

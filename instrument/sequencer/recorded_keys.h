@@ -13,6 +13,7 @@ struct RecordedNote {
   int32_t velocity = 100;
   double start = 0;  // in the song
   double length = 0;
+  int strike = 0;  // counts up
 };
 
 // The keys that are played into a song, on their way to become notes.
@@ -60,6 +61,7 @@ class RecordedKeys {
   std::vector<RecordedNote> TakeIf(F&& isTaken);
 
   std::vector<Key> mKeys;  // in the order in which they were pressed
+  int mStrikes = 0;
 };
 
 }  // namespace velmora_seq

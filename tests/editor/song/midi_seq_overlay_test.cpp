@@ -252,6 +252,27 @@ TEST(MidiSeqOverlay, WhoPressesADeleteButtonTwiceMeansOneClip) {
   EXPECT_EQ(RowText(open.fake.song, 0) + RowText(open.fake.song, 1), "0+4");
 }
 
+// The last one's delete button lies on the short clip below it.
+TEST(MidiSeqOverlay, WhoAddsAClipToTheChosenOnesPressesNoButton) {
+  Project song;
+  song.length = 64;
+  for (const int row : {0, 1, 2}) song.tracks[row].items = {MakeItem(8, 1)};
+  OpenSong open(song);
+  open.Window().Click(open.X(8.5), open.Y(0));
+  open.Window().Advance(1);
+  const IRECT remove = open.song->Tools().places.Of(ClipButton::kDelete);
+  const float x = std::clamp(remove.MidX(), open.X(8) + 1, open.X(9) - 1);
+  ASSERT_TRUE(remove.Contains(x, remove.MidY()));
+  for (const bool adds : {true, false}) {
+    open.Window().Click(x, remove.MidY(), {.L = true, .C = adds});
+    open.Window().Advance(1);
+    EXPECT_EQ(RowText(open.fake.song, 0), adds ? "8+1" : "");
+    EXPECT_EQ(open.song->Tools().model.selection.Clips().size(), adds ? 2u : 0u);
+    if (adds) open.Window().Click(open.X(8.5), open.Y(0));
+    open.Window().Advance(1);
+  }
+}
+
 TEST(MidiSeqOverlay, TracksAreChosenAndLinkedWithoutMovingBelowTheHand) {
   OpenSong open;
   const SongPlaces& p = open.song->Tools().places;

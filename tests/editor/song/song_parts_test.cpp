@@ -405,6 +405,23 @@ TEST(SongParts, AChosenPhraseKeepsItsPlaceInTheBar) {
   }
 }
 
+// By its third string, half a beat on: the first one lies on the line, the others behind it as before.
+TEST(SongParts, AStrummedChordGoesOntoTheBeatWithItsFirstNote) {
+  Project strummed = OneClip();
+  strummed.tracks[0].items[0].notes = {MakeNote(1.1f, 0.5f, 60), MakeNote(1.15f, 0.5f, 64),
+                                       MakeNote(1.2f, 0.5f, 67)};
+  Song song(strummed);
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Advance(1);
+  song.ChooseNotes();
+  ASSERT_EQ(song.notes.Desk().Chosen().size(), 3u);
+  const float x = song.X(1.4), y = song.KeyY(67);
+  song.Drag(x, y, x + song.X(0.4) - song.X(0), y);
+  const std::vector<Note>& notes = song.Clip().notes;
+  EXPECT_NEAR(notes[0].start, 1.5, 0.001);
+  EXPECT_NEAR(notes[2].start, 1.6, 0.001);
+}
+
 TEST(SongParts, AClickMeansOneOfTheChosenNotes) {
   Song song(OneClip());
   song.DoubleClick(song.X(5), song.Y(0));

@@ -5,6 +5,7 @@
 
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/song_recorder.h"
+#include "instrument/sequencer/song_rows.h"
 #include "instrument/sequencer/songs.h"
 #include "support/random.h"
 
@@ -156,6 +157,20 @@ TEST(Recording, WhoeverStopsALittleLateAddsNothingToThePassBefore) {
 }
 
 // It would sound a second time beside the key.
+// An arpeggio may go by it.
+TEST(Recording, AChordKeepsTheOrderInWhichItWasStruck) {
+  Session session(Project{});
+  for (const int key : {48, 52, 55}) session.Press(key);
+  for (const int key : {55, 48, 52}) {
+    session.RunTo(session.now.clock + 1);
+    session.Release(key);
+    session.RunTo(session.now.clock + 1);
+    session.Put();
+  }
+  session.Stop();
+  EXPECT_EQ(NotesText(session.song.tracks[0].items[0]), "48:0+3 52:0+5 55:0+1");
+}
+
 TEST(Recording, ANoteDoesntGoIntoTheSongWhileItSounds) {
   Session session(Project{});
   session.settings.grid = {1};

@@ -1,6 +1,9 @@
 #include <algorithm>
-#include <array>
 #include <cmath>
+#include <compare>
+#include <map>
+#include <utility>
+#include <vector>
 
 #include "instrument/sequencer/midi_file.h"
 #include "support/files.h"
@@ -12,6 +15,7 @@ namespace {
 constexpr uint64_t kLargestFile = 64 << 20;
 constexpr double kShortestNote = 1.0 / 16;   // beats
 constexpr double kUnfinishedNote = 1.0 / 4;  // at least so long, when its end is missing
+constexpr double kLateRelease = 1.0 / 4;     // behind the next stroke of its key, at most
 constexpr int kLargestDenominatorPower = 30;
 constexpr double kHeardTempo = 0.08, kHeardPart = 0.1;  // of the first tempo, and of the music
 constexpr double kTempoBeforeAll = 120;                 // holds until the first one that a file names
@@ -124,15 +128,22 @@ class TrackParser {
     do {
       mTick += mBytes.Quantity();
     } while (ParseEvent());
-    for (int channel = 0; channel < 16; ++channel)
-      for (int key = 0; key < 128; ++key) Finish(channel, key, kUnfinishedNote);
+    for (const auto& [place, key] : mKeys) AddNotes(place, key.moves, 0);
     return std::move(mTrack);
   }
 
  private:
-  struct Sounding {
-    uint64_t tick = 0;
-    int velocity = 0;  // 0: silent
+  struct Place {
+    int channel, key;
+    auto operator<=>(const Place&) const = default;
+  };
+  struct KeyMove {
+    uint64_t tick;
+    int velocity;  // 0: let go
+  };
+  struct Key {
+    std::vector<KeyMove> moves;
+    int down = 0;  // strokes that wait for their release
   };
 
   // False when the track ends here.
@@ -146,8 +157,7 @@ class TrackParser {
       case 0x9: {
         if (mBytes.Left() < 2) return false;
         const int key = mBytes.Next() & 0x7F, velocity = mBytes.Next() & 0x7F;
-        Finish(status & 15, key, kShortestNote);
-        if (status >= 0x90 && velocity > 0) mSounding[status & 15][key] = {mTick, velocity};
+        MoveKey({status & 15, key}, status >= 0x90 ? velocity : 0);
         return true;
       }
       case 0xA:
@@ -188,19 +198,46 @@ class TrackParser {
     return true;
   }
 
-  void Finish(int channel, int key, double shortest) {
-    Sounding& sounding = mSounding[channel][key];
-    if (sounding.velocity == 0) return;
+  void MoveKey(const Place& place, int velocity) {
+    Key& key = mKeys[place];
+    if (velocity == 0 && key.down == 0) return;
+    key.moves.push_back({mTick, velocity});
+    key.down += velocity > 0 ? 1 : -1;
+    if (key.down > 0) return;
+    AddNotes(place, key.moves, kLateRelease);
+    key.moves.clear();
+  }
+
+  // A release belongs to the oldest stroke that waits for one, and a note ends where its key is struck again.
+  // Some files lack releases, and not every later note may wait for the next one's: what comes more than
+  // 'late' beats behind a stroke is its own.
+  void AddNotes(const Place& place, const std::vector<KeyMove>& moves, double late) {
+    size_t older = 0;  // strokes that still wait
+    for (size_t stroke = 0, next; stroke < moves.size(); stroke = next) {
+      for (next = stroke + 1; next < moves.size() && moves[next].velocity == 0;) ++next;
+      const bool isLast = next == moves.size();
+      size_t release = stroke + 1 + older;
+      if (release >= next && next > stroke + 1) {
+        const auto wait = static_cast<double>(moves[stroke + 1].tick - moves[stroke].tick);
+        if (isLast || wait > late * mDivision) release = stroke + 1;
+      }
+      older = release < next ? 0 : release + 1 - next;
+      if (release >= next && isLast)
+        AddNote(place, moves[stroke], mTick, kUnfinishedNote);
+      else
+        AddNote(place, moves[stroke], moves[std::min(release, next)].tick, kShortestNote);
+    }
+  }
+
+  void AddNote(const Place& place, const KeyMove& stroke, uint64_t end, double shortest) {
     Note note;
-    note.start = static_cast<float>(static_cast<double>(sounding.tick) / mDivision);
-    note.length =
-        static_cast<float>(std::max(static_cast<double>(mTick - sounding.tick) / mDivision, shortest));
-    note.pitch = key;
-    note.velocity = sounding.velocity;
-    mTrack.notes.push_back({channel, note});
-    mConductor.firstNote = std::min(mConductor.firstNote, sounding.tick);
-    mConductor.end = std::max(mConductor.end, mTick);
-    sounding.velocity = 0;
+    note.start = static_cast<float>(static_cast<double>(stroke.tick) / mDivision);
+    note.length = static_cast<float>(std::max(static_cast<double>(end - stroke.tick) / mDivision, shortest));
+    note.pitch = place.key;
+    note.velocity = stroke.velocity;
+    mTrack.notes.push_back({place.channel, note});
+    mConductor.firstNote = std::min(mConductor.firstNote, stroke.tick);
+    mConductor.end = std::max(mConductor.end, end);
   }
 
   Bytes mBytes;
@@ -209,7 +246,7 @@ class TrackParser {
   RawTrack mTrack;
   uint64_t mTick = 0;
   int mRunningStatus = 0;
-  std::array<std::array<Sounding, 128>, 16> mSounding{};
+  std::map<Place, Key> mKeys;
 };
 
 // The notes of one channel, or all for -1.

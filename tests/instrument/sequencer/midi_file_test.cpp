@@ -118,6 +118,39 @@ TEST(MidiReader, NotesEndInManyWays) {
   EXPECT_EQ(notes(Bytes({0, 0x90, 64, 1, 0, 60, 1, 0, 62, 1}))[0].pitch, 60);      // one chord, by key
 }
 
+// Times are in sixteenths of a beat.
+TEST(MidiReader, ALateReleaseEndsTheStrokeBefore) {
+  struct Case {
+    const char* what;
+    std::vector<std::pair<int, bool>> moves;
+    const char* notes;
+  };
+  const Case cases[] = {
+      {"once", {{0, true}, {16, true}, {17, false}, {32, false}}, "60:0+1 60:1+1"},
+      {"again and again",
+       {{0, true}, {16, true}, {17, false}, {32, true}, {34, false}, {48, false}},
+       "60:0+1 60:1+1 60:2+1"},
+      {"at the same time", {{0, true}, {16, true}, {16, false}, {32, false}}, "60:0+1 60:1+1"},
+      {"a release is missing",
+       {{0, true}, {16, true}, {17, false}, {32, true}, {33, false}, {64, true}, {72, false}},
+       "60:0+1 60:1+0.0625 60:2+0.0625 60:4+0.5"},
+      {"it comes at the end",
+       {{0, true}, {16, true}, {24, false}, {32, true}, {40, false}, {64, true}, {72, false}, {999, false}},
+       "60:0+1 60:1+0.5 60:2+0.5 60:4+0.5"},
+      {"one too many", {{0, true}, {8, false}, {16, false}, {32, true}, {40, false}}, "60:0+0.5 60:2+0.5"},
+  };
+  for (const Case& c : cases) {
+    std::string events;
+    int now = 0;
+    for (const auto& [time, isStroke] : c.moves) {
+      const int wait = time - std::exchange(now, time);
+      events += Bytes({0x80 | wait >> 7, wait & 0x7F, 0x90, 60, isStroke ? 100 : 0});
+    }
+    const ParsedMidiSong song = Parse(File({events + kEnd}, 16));
+    EXPECT_EQ(NotesText(MakeItem(0, 0, song.tracks.at(0).notes)), c.notes) << c.what;
+  }
+}
+
 TEST(MidiReader, ASingleTrackIsSplitByItsChannels) {
   const std::string both =
       Bytes({0, 0x99, 36, 100, 0, 0x90, 36, 90, 60, 0x89, 36, 0, 60, 0x80, 36, 0}) + kEnd;

@@ -32,13 +32,13 @@ class Song : public OpenSong {
   }
   void Click(float x, float y) { OpenSong::Click(IRECT::Around(x, y, 2, 2)); }
   using OpenSong::Click;
-  void Drag(float x, float y, float toX, float toY) {
-    Window().Press(x, y);
-    Window().MoveTo((x + toX) / 2, (y + toY) / 2);
+  void Drag(float x, float y, float toX, float toY, const IMouseMod& mod = {.L = true}) {
+    Window().Press(x, y, mod);
+    Window().MoveTo((x + toX) / 2, (y + toY) / 2, mod);
     Window().Advance(0.02);
-    Window().MoveTo(toX, toY);
+    Window().MoveTo(toX, toY, mod);
     Window().Advance(0.02);
-    Window().Release();
+    Window().Release(mod);
     Window().Advance(0.5);
   }
   NotePlaces Keys() const { return {tools.places, tools.model.view}; }
@@ -403,6 +403,31 @@ TEST(SongParts, AChosenPhraseKeepsItsPlaceInTheBar) {
       }
     }
   }
+}
+
+// It hides what it holds, so the note goes above it, but only when the hand wants another key.
+TEST(SongParts, AFingerThatGoesSidewaysKeepsTheKey) {
+  constexpr IMouseMod kFinger{.L = true, .touch = 1};
+  Song song(OneClip());
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Advance(1);
+  const float x = song.X(2.3), beat = song.X(1) - song.X(0), y = song.KeyY(64);
+  song.Drag(x, y, x + beat, y + 20, kFinger);
+  EXPECT_EQ(NotesText(song.Clip()), "60:0+1 64:3+1");
+  song.Drag(x + beat, y, x, y - 20, kFinger);
+  EXPECT_EQ(NotesText(song.Clip()), "60:0+1 64:2+1");
+  song.Drag(x, y, x + 8, song.KeyY(67) + 52, kFinger);
+  EXPECT_EQ(NotesText(song.Clip()), "60:0+1 67:2+1");
+}
+
+TEST(SongParts, AClickBesideALineOfTheNotesRulerMeansThatLine) {
+  Song song(OneClip());
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Advance(1);
+  song.Click(song.X(2) - 2, song.Keys().ruler.B - 5);
+  EXPECT_EQ(song.notes.Desk().Cursor(), 2);
+  song.Click(song.X(3.4), song.Keys().ruler.B - 5);
+  EXPECT_EQ(song.notes.Desk().Cursor(), 3.25);
 }
 
 TEST(SongParts, AClickMeansOneOfTheChosenNotes) {

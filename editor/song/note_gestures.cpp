@@ -12,7 +12,6 @@ using namespace velmora_seq;
 namespace {
 
 constexpr double kFrameAfter = 0.25;  // seconds until a press on no note draws a frame
-constexpr float kSliver = 8;          // units of a note that a frame may touch without taking it
 constexpr float kFingerHeight = 52;   // a note is kept so far above the finger that holds it
 constexpr float kShortest = 0.01f;    // beats, without a grid
 constexpr double kPlayed = 1.25;      // a quarter note that was played is somewhat shorter than a beat
@@ -81,7 +80,7 @@ class MoveNotes final : public SongGesture {
   int KeysAway(const SongPointer& at) {
     const NotePlaces p = PlacesOf(mTools);
     if (!at.mod.IsTouch()) return p.KeyAt(at.y) - mKey;
-    mIsLifted = mIsLifted || std::fabs(at.y - p.TopOf(mKey) - mGrip) > kFingerHeight / 2;
+    mIsLifted = mIsLifted || std::fabs(at.y - p.TopOf(mKey) - mGrip) > p.keyHeight / 2;
     return mIsLifted ? p.KeyAt(at.y - kFingerHeight) - mKey : 0;
   }
   template <class F>
@@ -127,7 +126,7 @@ class NoteFrame final : public SongGesture {
     mTools.held.marquee = {time.XOf(from), p.TopOf(high), time.XOf(to), p.TopOf(low - 1)};
     NoteChoice chosen = mBefore;
     // A note of the bar before that rings into this one for a hair isn't meant.
-    const double hair = std::min<double>(kBeside, kSliver / time.Density());
+    const double hair = std::min<double>(kBeside, 2 * at.Slack() / time.Density());
     for (const Note& note : clip->notes) {
       const double beside = std::min<double>(hair, note.length / 2);
       const bool isInTime =

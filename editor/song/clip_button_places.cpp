@@ -83,11 +83,14 @@ std::vector<IRECT> MiddlesAround(const SongPlaces& p, const SongModel& model, in
   const IRECT around{box.L - kReach * u, box.T - kReachUp * u, box.R + kReach * u, box.B + kReachUp * u};
   std::vector<IRECT> middles;
   for (const RowPlace& other : p.order) {
-    if (other.row == row || other.bottom < around.T || other.top > around.B) continue;
+    if (other.bottom < around.T || other.top > around.B) continue;
     for (const velmora_seq::Item& clip : velmora_seq::ClipsOf(model.Song(), other.row)) {
       const IRECT its = p.Clip(model.view.time, other, clip);
-      // The hand may take any of those that are chosen, wherever it likes.
-      const float half = model.selection.Has(clip.identity) ? its.H() / 2 : kMiddle / 2 * u;
+      // The hand may take any of those that are chosen, wherever it likes. Others beside this one are below
+      // its handles.
+      const bool isChosen = model.selection.Has(clip.identity);
+      if (other.row == row && !isChosen) continue;
+      const float half = isChosen ? its.H() / 2 : kMiddle / 2 * u;
       const IRECT middle{its.L, its.MidY() - half, its.R, its.MidY() + half};
       if (middle.Intersects(around)) middles.push_back(middle);
     }

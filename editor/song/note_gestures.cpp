@@ -12,7 +12,6 @@ using namespace velmora_seq;
 namespace {
 
 constexpr double kFrameAfter = 0.25;  // seconds until a press on no note draws a frame
-constexpr float kSliver = 8;          // units of a note that a frame may touch without taking it
 constexpr float kFingerHeight = 52;   // a note is kept so far above the finger that holds it
 constexpr float kShortest = 0.01f;    // beats, without a grid
 constexpr double kPlayed = 1.25;      // a quarter note that was played is somewhat shorter than a beat
@@ -32,6 +31,7 @@ class MoveNotes final : public SongGesture {
         mStretches(stretches),
         mBeat(tools.model.view.time.TimeAt(at.x)) {
     mKey = PlacesOf(tools).KeyAt(at.y);
+    mGrip = at.y - PlacesOf(tools).TopOf(mKey);
     mHeard = note.pitch;
     // From afar the grid has bars alone. A note moves by its own length even there, and gets shorter by half.
     const TimeAxis& time = tools.model.view.time;
@@ -66,8 +66,7 @@ class MoveNotes final : public SongGesture {
     const double start = at.Pull(
         mFirst, way, density, [this](double beat) { return std::max(mDesk.SnapNote(beat, mStep), 0.0); },
         mStep);
-    const float y = at.y - (at.mod.IsTouch() ? kFingerHeight : 0);
-    const int keys = PlacesOf(mTools).KeyAt(y) - mKey;
+    const int keys = KeysAway(at);
     const auto step = static_cast<float>(at.isFree ? 0 : mStep);
     Change([&](Item& its) { mDrag.Move(its, static_cast<float>(start) - mFirst, keys, step); });
     const Note* now = mDesk.Find(mNote.identity);
@@ -80,6 +79,14 @@ class MoveNotes final : public SongGesture {
   }
 
  private:
+  // A finger that goes sideways changes no key, however it slants. Once it goes up or down, it sees what it
+  // holds.
+  int KeysAway(const SongPointer& at) {
+    const NotePlaces p = PlacesOf(mTools);
+    if (!at.mod.IsTouch()) return p.KeyAt(at.y) - mKey;
+    mIsLifted = mIsLifted || std::fabs(at.y - p.TopOf(mKey) - mGrip) > p.keyHeight / 2;
+    return mIsLifted ? p.KeyAt(at.y - kFingerHeight) - mKey : 0;
+  }
   template <class F>
   void Change(F change) {
     mDesk.Change(*mEdit, change);
@@ -93,6 +100,8 @@ class MoveNotes final : public SongGesture {
   const double mBeat;
   double mStep = 0;
   int mKey = 0, mHeard = 0;
+  float mGrip = 0;  // below the key's upper edge
+  bool mIsLifted = false;
   std::unique_ptr<SongEdit> mEdit;
   NoteDrag mDrag;
 };
@@ -122,7 +131,7 @@ class NoteFrame final : public SongGesture {
     mTools.held.marquee = {time.XOf(from), p.TopOf(high), time.XOf(to), p.TopOf(low - 1)};
     NoteChoice chosen = mBefore;
     // A note of the bar before that rings into this one for a hair isn't meant.
-    const double hair = std::min<double>(kBeside, kSliver / time.Density());
+    const double hair = std::min<double>(kBeside, 2 * at.Slack() / time.Density());
     for (const Note& note : clip->notes) {
       const double beside = std::min<double>(hair, note.length / 2);
       const bool isInTime =
@@ -281,7 +290,9 @@ class Cursor final : public SongGesture {
  public:
   Cursor(SongTools& tools, NoteDesk& desk, const SongPointer& at, bool snapsDown)
       : mTools(tools), mDesk(desk) {
-    if (snapsDown) Put(desk.SnapDown(tools.model.view.time.TimeAt(at.x)), true);
+    const TimeAxis& time = tools.model.view.time;
+    const double hair = at.Hair(time.Density(), tools.model.Grid().step);
+    if (snapsDown) Put(desk.SnapDown(time.TimeAt(at.x) + hair), true);
   }
   SongGesturePtr Move(const SongPointer& at) override {
     const double beat = mTools.model.view.time.TimeAt(at.x);

@@ -73,8 +73,7 @@ class Ruler final : public SongGesture {
   void Release(const SongPointer& at) override {
     if (mTools.transport.WaitingRegion() != 0) mTools.transport.LeaveRegions();
     const double step = mTools.model.Grid().step;
-    // Who aims at a line may miss it by a hair.
-    const double line = SnapDown(mBeat + at.Slack() / mTools.model.view.time.Density(), step);
+    const double line = SnapDown(mBeat + at.Hair(mTools.model.view.time.Density(), step), step);
     mTools.transport.MoveTo(std::clamp(line, 0.0, mTools.model.Song().length - step));
   }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 
@@ -20,6 +21,8 @@ struct SongPointer {
   bool isFree = false;  // it was held for a while before: nothing snaps
 
   float Slack() const { return mod.IsTouch() ? 10 : 4; }  // units that a click may wander
+  // Beats by which a click may miss the line that it means, on its left.
+  double Hair(double unitsPerBeat, double step) const { return std::min(Slack() / unitsPerBeat, step / 2); }
   // Where it pulls what lay at a beat, so many beats sideways. That may have been played freely: its own
   // place counts as a line of the grid, and what goes straight up or down keeps it. With a step, places that
   // are whole steps away from it do, too: what begins on the second beat goes to that of another bar.
@@ -27,6 +30,7 @@ struct SongPointer {
   double Pull(double from, double way, double unitsPerBeat, Snap snap, double step = 0) const {
     const double to = from + way;
     if (isFree) return to;
+    if (std::fabs(way) * unitsPerBeat < Slack()) return from;
     const double line = snap(to), own = step > 0 ? from + SnapTo(way, step) : from,
                  beside = std::fabs(own - to);
     return beside <= std::fabs(line - to) || beside * unitsPerBeat < Slack() ? own : line;

@@ -237,6 +237,20 @@ TEST(SongGestures, ClipsKeepTheirPlaceInTheBarWhicheverIsHeld) {
   EXPECT_EQ(RowText(desk.fake.song, 0), "44+6") << "bars are lines, too";
 }
 
+// In a long song, a bar is hardly wider than the way that a finger slips.
+TEST(SongGestures, FromAfarAFingerMeansTheBarThatItTouches) {
+  constexpr IMouseMod kFinger{.L = true, .touch = 1};
+  Project song;
+  song.length = 512;
+  song.tracks[0].items = {MakeItem(200, 100)};
+  Desk desk(song);
+  desk.Click(desk.X(321), desk.places.bars.MidY(), kFinger);
+  EXPECT_EQ(desk.fake.now.beat, 320);
+  desk.Choose({{0, 0}});
+  desk.Drag(desk.X(240), desk.Y(0), desk.X(240) + 9, desk.Y(1), kFinger);
+  EXPECT_EQ(RowText(desk.fake.song, 1), "200+100");
+}
+
 TEST(SongGestures, AClipShowsTheHandlesOfAnEndThatCanBePulled) {
   Project song;
   song.tracks[0].items = {MakeItem(0, 1), MakeItem(4, 1), MakeItem(8, 4), MakeItem(15, 1)};

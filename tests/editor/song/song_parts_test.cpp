@@ -32,13 +32,13 @@ class Song : public OpenSong {
   }
   void Click(float x, float y) { OpenSong::Click(IRECT::Around(x, y, 2, 2)); }
   using OpenSong::Click;
-  void Drag(float x, float y, float toX, float toY) {
-    Window().Press(x, y);
-    Window().MoveTo((x + toX) / 2, (y + toY) / 2);
+  void Drag(float x, float y, float toX, float toY, const IMouseMod& mod = {.L = true}) {
+    Window().Press(x, y, mod);
+    Window().MoveTo((x + toX) / 2, (y + toY) / 2, mod);
     Window().Advance(0.02);
-    Window().MoveTo(toX, toY);
+    Window().MoveTo(toX, toY, mod);
     Window().Advance(0.02);
-    Window().Release();
+    Window().Release(mod);
     Window().Advance(0.5);
   }
   NotePlaces Keys() const { return {tools.places, tools.model.view}; }
@@ -287,7 +287,8 @@ Project PlayedBars() {
 }
 
 TEST(SongParts, ABarThatWasPlayedIsFramedAndCopiedABarOnAtAnyZoom) {
-  for (const double shown : {9., 28., 100.}) {
+  constexpr IMouseMod kMouse{.L = true}, kFinger{.L = true, .touch = 1};
+  for (const auto& [shown, hand] : {std::pair(9., kMouse), {28., kMouse}, {100., kMouse}, {5., kFinger}}) {
     Song song(PlayedBars());
     song.DoubleClick(song.X(18), song.Y(0));
     ASSERT_NE(song.tools.model.view.openClip, 0u);
@@ -296,11 +297,11 @@ TEST(SongParts, ABarThatWasPlayedIsFramedAndCopiedABarOnAtAnyZoom) {
     time.ZoomTo(time.Length() / shown, time.Left(), 15.5);
     song.tools.model.Touch();
     song.Window().Advance(0.05);
-    song.Window().Press(song.X(16), song.KeyY(65));  // the note before rings until there
+    song.Window().Press(song.X(16), song.KeyY(65), hand);  // the note before rings until there
     song.Window().Advance(0.4);
-    song.Window().MoveTo(song.X(19.9), song.KeyY(59));
+    song.Window().MoveTo(song.X(20), song.KeyY(59), hand);  // and the next one begins before it
     song.Window().Advance(0.1);
-    song.Window().Release();
+    song.Window().Release(hand);
     song.Window().Advance(0.1);
     ASSERT_EQ(song.notes.Desk().Chosen().size(), 4u) << shown;
     song.Click(SongButton::kCopy);
@@ -420,6 +421,31 @@ TEST(SongParts, AStrummedChordGoesOntoTheBeatWithItsFirstNote) {
   const std::vector<Note>& notes = song.Clip().notes;
   EXPECT_NEAR(notes[0].start, 1.5, 0.001);
   EXPECT_NEAR(notes[2].start, 1.6, 0.001);
+}
+
+// It hides what it holds, so the note goes above it, but only when the hand wants another key.
+TEST(SongParts, AFingerThatGoesSidewaysKeepsTheKey) {
+  constexpr IMouseMod kFinger{.L = true, .touch = 1};
+  Song song(OneClip());
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Advance(1);
+  const float x = song.X(2.3), beat = song.X(1) - song.X(0), y = song.KeyY(64);
+  song.Drag(x, y, x + beat, y + 15, kFinger);
+  EXPECT_EQ(NotesText(song.Clip()), "60:0+1 64:3+1");
+  song.Drag(x + beat, y, x, y - 15, kFinger);
+  EXPECT_EQ(NotesText(song.Clip()), "60:0+1 64:2+1");
+  song.Drag(x, y, x + 8, song.KeyY(66) + 52, kFinger);
+  EXPECT_EQ(NotesText(song.Clip()), "60:0+1 66:2+1");
+}
+
+TEST(SongParts, AClickBesideALineOfTheNotesRulerMeansThatLine) {
+  Song song(OneClip());
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Advance(1);
+  song.Click(song.X(2) - 2, song.Keys().ruler.B - 5);
+  EXPECT_EQ(song.notes.Desk().Cursor(), 2);
+  song.Click(song.X(3.4), song.Keys().ruler.B - 5);
+  EXPECT_EQ(song.notes.Desk().Cursor(), 3.25);
 }
 
 TEST(SongParts, AClickMeansOneOfTheChosenNotes) {

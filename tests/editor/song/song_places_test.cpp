@@ -106,6 +106,28 @@ TEST(SongPlaces, NoButtonLiesOnChosenClips) {
   }
 }
 
+// Some bars of a song that was cut into bars: the handles stand beside all of them.
+TEST(SongPlaces, NoButtonLiesOnChosenClipsOfOneRow) {
+  Project song;
+  song.length = 64;
+  for (float start = 0; start < 64; start += 4) song.tracks[1].items.push_back(MakeItem(start, 4));
+  FakeSong fake(song);
+  SongModel model(fake);
+  model.Follow();
+  FitRows(kWindow, model);
+  const std::vector<Item>& clips = model.Song().tracks[1].items;
+  for (const int focused : {5, 6, 7}) {
+    model.selection.Choose(
+        {clips[focused].identity, clips[5].identity, clips[6].identity, clips[7].identity});
+    for (const bool onLeft : {false, true}) {
+      const SongPlaces p = PlaceSong(kWindow, model, {.handlesOnLeft = onLeft});
+      const IRECT chosen =
+          p.Clip(model.view.time, *p.Find(1), clips[5]).Union(p.Clip(model.view.time, *p.Find(1), clips[7]));
+      for (const IRECT& button : p.clipButtons) EXPECT_FALSE(button.Intersects(chosen)) << focused << onLeft;
+    }
+  }
+}
+
 TEST(SongPlaces, RowsAreAsHighAsTheWindowAllowsAndZoomAboutAPoint) {
   FakeSong fake;
   SongModel model(fake);

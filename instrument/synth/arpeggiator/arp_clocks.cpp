@@ -80,6 +80,7 @@ void Arpeggiator::FindClock(const SongClock& transport, double sampleRate, int f
   }
   mClock = clock;
   mStepBeats = beats;
+  if (changed) mNotes.Sort();
   if (!mPlace.clockKnown || (!jumped && !changed)) return;
   const int64_t step = Swing(SwingAmount()).StepAt(mPlace.clock + mPerFrame / 2);
   // After a jump the step at hand begins anew; after a change of the knobs the next one comes in time.
@@ -92,6 +93,13 @@ void Arpeggiator::FindClock(const SongClock& transport, double sampleRate, int f
 int Arpeggiator::StepsOfSixteenth() const {
   const double steps = mStepBeats > 0 ? kSixteenth / mStepBeats : 1;
   return steps > 1.5 && std::fabs(steps - std::round(steps)) < 1e-6 ? static_cast<int>(std::round(steps)) : 1;
+}
+
+// A hand that joins others there is early for the next one, and the quick steps until then go on without it.
+bool Arpeggiator::RestsBeforeSixteenth() const {
+  const int group = StepsOfSixteenth();
+  const double place = mPlace.clock / group;
+  return mClock == kSongClock && group > 1 && !mGateOpen && place - std::floor(place) >= 0.5;
 }
 
 // How many steps that have begun a key was meant for. A hand that is later than half a step is early for the
@@ -218,6 +226,7 @@ void Arpeggiator::BeginSongStep(int at, int64_t here, ArpOutput& output) {
     ++mPulses.waiting;
   }
   if (!HoldsNotes() || (waits && inside)) return;
+  if (Wrap(step, StepsOfSixteenth()) == 0) mNotes.Sort();  // with those that waited for it
 
   const bool begins = mNotes.At().begins;
   mRestartPending = false;

@@ -28,7 +28,7 @@ bool ArpNotes::Has(int note) const {
                      [note](const Note& held) { return held.note == note; });
 }
 
-void ArpNotes::Press(int note, int velocity) {
+void ArpNotes::Press(int note, int velocity, bool waits) {
   if (mPressed.empty()) mPosition.begins = true;
   mPedalHeld.reset(note);
   const auto held =
@@ -38,7 +38,7 @@ void ArpNotes::Press(int note, int velocity) {
   } else {
     mPressed.push_back({note, velocity});
   }
-  Sort();
+  if (!waits) Sort();
 }
 
 void ArpNotes::Release(int note) {

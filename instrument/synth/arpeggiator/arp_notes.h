@@ -37,7 +37,9 @@ class ArpNotes {
 
   // Whether the order is that of the keys' pitch or that in which they were pressed.
   void SortByPitch(bool byPitch);
-  void Press(int note, int velocity);
+  // A key may wait until Sort before it gets its place in the order.
+  void Press(int note, int velocity, bool waits = false);
+  void Sort();
   // With the pedal down, released keys stay until it goes up.
   void Release(int note);
   void SetPedal(bool down);
@@ -58,7 +60,6 @@ class ArpNotes {
   void MoveTo(const Position& position) { mPosition = position; }
 
  private:
-  void Sort();
   int NextIndex(int type, ArpRandom& random);
 
   std::vector<Note> mPressed;  // as they came

@@ -93,7 +93,8 @@ void Arpeggiator::Apply(const Input& input, int at, ArpOutput& output) {
 bool Arpeggiator::PressKey(const Input& input) {
   const bool first = mNotes.Empty();
   const ArpNotes::Position turn = mNotes.At();
-  mNotes.Press(input.msg.NoteNumber(), input.msg.Velocity());
+  mNotes.Press(input.msg.NoteNumber(), input.msg.Velocity(),
+               !first && !input.fromSequencer && RestsBeforeSixteenth());
   // The fingers of a hand come down one by one, but they mean one press. The song means each of its notes.
   const bool joins = !first && !input.fromSequencer && mPressAge < mSampleRate * kHandSeconds;
   if (first) {

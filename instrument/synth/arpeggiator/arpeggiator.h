@@ -122,6 +122,7 @@ class Arpeggiator {
   void FindClock(const SongClock& transport, double sampleRate, int frames, bool hasTrigger);
   int StepsMeant(bool isHand) const;
   int StepsOfSixteenth() const;
+  bool RestsBeforeSixteenth() const;
   void Run(int from, int to, const float* trigger, ArpOutput& output);
   void RunSongClock(int from, int to, ArpOutput& output);
   void BeginSongStep(int at, int64_t here, ArpOutput& output);

@@ -348,6 +348,22 @@ TEST(Arpeggiator, AHandThatComesEarlyIntoARestBeginsWithItsFirstNote) {
   }
 }
 
+// Likewise, when it joins keys that are held: the steps in between go on without it.
+TEST(Arpeggiator, AHandThatJoinsInARestIsCountedFromTheSixteenthThatItMeans) {
+  const auto play = [](int early, bool song) {
+    Player player(ArpSettings::kUpDown);
+    player.SetBeats(1.0 / 24);
+    player.arp.settings.steps = 12;
+    for (int step = 6; step < 12; ++step) player.arp.settings.gate[step] = 0;
+    for (const int key : {50, 60, 64, 67}) player.Key(key);
+    for (const int key : {48, 62, 69}) player.Key(key, 100, 12000 - early, song);
+    player.Play(48000);
+    return player.Notes();
+  };
+  const Notes onTime = play(0, true);
+  for (const int early : {1440, 960, 200}) EXPECT_EQ(play(early, false), onTime) << early;
+}
+
 TEST(Arpeggiator, AStepRestartBeginsWithTheSong) {
   Player player;
   player.arp.settings.retrigger = ArpSettings::kNextStep;

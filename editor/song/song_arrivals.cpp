@@ -50,7 +50,8 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
     if (asleep != 0) services.SwitchBlocksOff(asleep);
     SongEdit edit(model);
     if (goes) EmptySong(edit.song);
-    if (!put(edit.song).empty()) edit.Cancel();
+    if (!put(edit.song).empty()) return edit.Cancel();
+    LinkTunes(edit.song, rows, before);
   });
   std::vector<uint32_t> taken;
   ForEachClip(model.Song(), [&](int, const Item& clip) {

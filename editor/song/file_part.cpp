@@ -190,7 +190,7 @@ void FilePart::TakeMidi(std::shared_ptr<const ParsedMidiSong> file, ImportedRows
   } else {
     arrival.rows = rows;
   }
-  arrival.timing = {file->tempo, file->meterNum, file->meterDen, true};
+  arrival.timing = {file->tempo, file->meterNum, file->meterDen};
   const auto isTooLong = std::make_shared<bool>();
   arrival.put = [=](Project& song, const std::vector<int>& found, bool) -> std::string_view {
     ImportedRows its = rows;
@@ -204,7 +204,7 @@ void FilePart::TakeMidi(std::shared_ptr<const ParsedMidiSong> file, ImportedRows
     mTools.model.selection.Choose(std::move(clips));
     if (!mTools.transport.IsPlaying()) mTools.transport.MoveTo(0);
     if (*isTooLong) Tell(kTooLong);
-    if (file->changesTempo) Tell(kOneTempo);
+    if (file->changesTempo && mTools.model.Song().tempo == file->tempo) Tell(kOneTempo);
   };
   Receive(mTools.model, mTools.transport, std::move(arrival));
 }

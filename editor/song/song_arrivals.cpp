@@ -12,6 +12,12 @@ namespace {
 
 enum class Others { kNone, kPlayAlong, kGo };
 
+// Renders of an old piece, for instance. The first track is only heard by sidechains.
+bool HasSounds(const Project& song) {
+  return std::any_of(song.audioTracks.begin() + 1, song.audioTracks.end(),
+                     [](const AudioTrack& track) { return !track.muted && !track.items.empty(); });
+}
+
 void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Others others) {
   SongServices& services = model.Services();
   model.Settle();
@@ -27,7 +33,8 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
     return services.Tell(stay ? "All oscillators have notes already: there is no free row."
                               : "No oscillator plays these keys.");
 
-  const bool isEmpty = goes || !HasClips(model.Song());
+  const bool isAlone =
+      arrival.Replaces() ? OthersThan(song, stage, rows) == 0 && !HasSounds(song) : !HasClips(song);
   const auto put = [&](Project& song) {
     const std::string_view reason = arrival.put(song, rows, goes);
     return reason.empty() ? WhyUnfit(song) : reason;
@@ -36,14 +43,15 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
   ClipSet before;
   ForEachClip(model.Song(), [&](int, const Item& clip) { before.insert(clip.identity); });
   services.RecordCopyAction([&] {
-    if (arrival.timing.always || isEmpty) {
+    if (isAlone) {
       services.SetMidiSeqTempo(arrival.timing.tempo);
       services.SetMidiSeqTimeSignature(arrival.timing.meterNum, arrival.timing.meterDen);
     }
     if (asleep != 0) services.SwitchBlocksOff(asleep);
     SongEdit edit(model);
     if (goes) EmptySong(edit.song);
-    if (!put(edit.song).empty()) edit.Cancel();
+    if (!put(edit.song).empty()) return edit.Cancel();
+    LinkTunes(edit.song, rows, before);
   });
   std::vector<uint32_t> taken;
   ForEachClip(model.Song(), [&](int, const Item& clip) {
@@ -53,12 +61,6 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
   model.HasArrived();
   arrival.then(std::move(taken));
   model.Touch();
-}
-
-// Renders of an old piece, for instance. The first track is only heard by sidechains.
-bool HasSounds(const Project& song) {
-  return std::any_of(song.audioTracks.begin() + 1, song.audioTracks.end(),
-                     [](const AudioTrack& track) { return !track.muted && !track.items.empty(); });
 }
 
 std::string QuestionAbout(int others) {
@@ -79,7 +81,7 @@ void Receive(SongModel& model, SongTransport& transport, Arrival arrival) {
   const int others = arrival.rows.empty()
                          ? OthersThan(model.Song(), stage, arrival.tunes, arrival.from, arrival.to)
                          : OthersThan(model.Song(), stage, arrival.rows);
-  if (isByHand || !(others != 0 || (arrival.timing.always && HasSounds(model.Song()))))
+  if (isByHand || !(others != 0 || (arrival.Replaces() && HasSounds(model.Song()))))
     return Land(model, transport, arrival, Others::kNone);
   model.ask(QuestionAbout(others), [&model, &transport, others, arrival = std::move(arrival)](bool yes) {
     const Others stay = others != 0 ? Others::kPlayAlong : Others::kNone;

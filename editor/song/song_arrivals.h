@@ -16,11 +16,11 @@ struct Arrival {
   bool isByHand = false;  // somebody has chosen rows, so nobody is asked about the others
   // Beats where they lie beside what is there. Else they replace what their rows have.
   float from = 0, to = 0;
-  // With its tempo and meter: always those of a file, of a copy only when the song is empty.
+  bool Replaces() const { return to == 0; }
+  // The song takes its tempo and meter unless other music stays: that keeps its own, and the tunes follow.
   struct {
     double tempo = 0;
     int meterNum = 0, meterDen = 0;
-    bool always = false;
   } timing;
   // Puts the tunes on their rows, at the beginning of a song whose old notes have gone. Gives why it can't.
   std::function<std::string_view(velmora_seq::Project& song, const std::vector<int>& rows, bool isNew)> put;

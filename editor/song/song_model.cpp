@@ -206,10 +206,11 @@ void SongModel::Arm(int tracks, bool areMeant) {
 }
 
 int SongModel::TracksOfChosen() const {
+  const ClipSet chosen = WithCopies(mSong, selection.Set());
   int tracks = 0;
   for (int t = 0; t < kOscTracks; ++t)
     for (const Item& clip : mSong.tracks[t].items)
-      if (selection.Has(clip.identity)) tracks |= 1 << t;
+      if (chosen.contains(clip.identity)) tracks |= 1 << t;
   return tracks;
 }
 

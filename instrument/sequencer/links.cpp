@@ -88,16 +88,37 @@ int NumberGroups(Project& song, const TrackMasks& groups) {
   return joined;
 }
 
-// Copies whose tracks went apart: those that are still together stay linked.
-void PartCopies(Project& song, const TrackMasks& groups) {
+TrackMasks GroupsByNumber(const Project& song) {
+  TrackMasks groups{};
+  for (int t = 0; t < kOscTracks; ++t) {
+    const int number = song.tracks[t].linkGroup;
+    for (int other = 0; other < kOscTracks; ++other)
+      if (other == t || (number != 0 && song.tracks[other].linkGroup == number)) groups[t] |= 1 << other;
+  }
+  return groups;
+}
+
+// Copies whose tracks went apart: those that are still together stay linked. So do copies that no group had
+// brought together, see LinkTunes.
+void PartCopies(Project& song, const TrackMasks& before, const TrackMasks& groups) {
   struct Copies {
+    int rows = 0;
     std::array<int, kOscTracks> count{}, number{};  // for the first track of each group
   };
   const auto firstOf = [&](int row) { return std::countr_zero(static_cast<unsigned>(groups[row])); };
   std::unordered_map<int, Copies> links;
-  for (int row = 0; row < kOscTracks; ++row)
-    for (const Item& clip : song.tracks[row].items)
-      if (clip.linkId != 0) ++links[clip.linkId].count[firstOf(row)];
+  for (int row = 0; row < kOscTracks; ++row) {
+    for (const Item& clip : song.tracks[row].items) {
+      if (clip.linkId == 0) continue;
+      Copies& copies = links[clip.linkId];
+      copies.rows |= 1 << row;
+      ++copies.count[firstOf(row)];
+    }
+  }
+  std::erase_if(links, [&](const auto& link) {
+    const int rows = link.second.rows;
+    return (rows & ~before[std::countr_zero(static_cast<unsigned>(rows))]) != 0;
+  });
 
   FreeLinkIds free(song);
   for (auto& [link, copies] : links) {
@@ -110,7 +131,8 @@ void PartCopies(Project& song, const TrackMasks& groups) {
   }
   for (int row = 0; row < kOscTracks; ++row)
     for (Item& clip : song.tracks[row].items)
-      if (clip.linkId != 0) clip.linkId = links[clip.linkId].number[firstOf(row)];
+      if (const auto its = links.find(clip.linkId); its != links.end())
+        clip.linkId = its->second.number[firstOf(row)];
 }
 
 bool PlayTheSame(const Item& a, const Item& b) {
@@ -147,7 +169,9 @@ class MergedLinks {
   std::unordered_map<int, int> mInto;
 };
 
-void LinkEqualClips(Project& song) {
+// Of tracks that play one tune.
+template <class Together, class Meant>
+void LinkEqualClips(Project& song, Together areTogether, Meant isMeant) {
   FreeLinkIds free(song);
   MergedLinks merged;
   const auto link = [&](Item& x, Item& y) {
@@ -158,14 +182,14 @@ void LinkEqualClips(Project& song) {
   };
   for (int a = 0; a < kOscTracks; ++a) {
     for (int b = a + 1; b < kOscTracks; ++b) {
-      if (song.tracks[a].linkGroup == 0 || song.tracks[a].linkGroup != song.tracks[b].linkGroup) continue;
+      if (!areTogether(a, b)) continue;
       std::vector<Item>& others = song.tracks[b].items;
       for (Item& x : song.tracks[a].items) {
-        if (x.unique) continue;
+        if (x.unique || !isMeant(x)) continue;
         auto y = std::lower_bound(others.begin(), others.end(), x.start - kSamePlace,
                                   [](const Item& clip, float start) { return clip.start < start; });
         for (; y != others.end() && y->start <= x.start + kSamePlace; ++y) {
-          if (y->unique || !IsNear(x.length, y->length)) continue;
+          if (y->unique || !isMeant(*y) || !IsNear(x.length, y->length)) continue;
           if (x.linkId != 0 && merged.Of(x.linkId) == merged.Of(y->linkId)) continue;
           if (PlayTheSame(x, *y)) link(x, *y);
         }
@@ -289,12 +313,20 @@ int TracksOfClip(const Project& song, ClipPlace place) {
 
 int UpdateLinks(Project& song, const BlockTies& ties) {
   ClassifyOldGroups(song, ties);
-  const TrackMasks groups = FindGroups(song, ties);
+  const TrackMasks before = GroupsByNumber(song), groups = FindGroups(song, ties);
   const int joined = NumberGroups(song, groups);
-  PartCopies(song, groups);
-  LinkEqualClips(song);
+  PartCopies(song, before, groups);
+  LinkEqualClips(
+      song, [&](int a, int b) { return (groups[a] >> b & 1) != 0; }, [](const Item&) { return true; });
   DropSingleLinks(song);
   return joined;
+}
+
+void LinkTunes(Project& song, const std::vector<int>& rows, const ClipSet& others) {
+  const auto areTogether = [&](int a, int b) {
+    return std::any_of(rows.begin(), rows.end(), [&](int its) { return (its >> a & its >> b & 1) != 0; });
+  };
+  LinkEqualClips(song, areTogether, [&](const Item& clip) { return !others.contains(clip.identity); });
 }
 
 int PutInOrder(Project& song, const BlockTies& ties) {

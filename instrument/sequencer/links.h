@@ -24,10 +24,13 @@ int RelatedTracks(const Project& song, const BlockTies& ties, int tracks, bool w
 // The tracks that a clip reaches: its own, those of its copies, and their group.
 int TracksOfClip(const Project& song, ClipPlace place);
 
-// Forms the groups anew, parts copies whose tracks are no longer related, and links clips of relatives that
+// Forms the groups anew, parts copies whose tracks went apart, and links clips of relatives that
 // lie at one place and play the same notes. Makes no clips, so a song that is only looked at sounds as
 // before. The result has a bit for each track that came into a group.
 int UpdateLinks(Project& song, const BlockTies& ties);
+// For each tune the rows that play it, bit by bit: its clips there become linked copies, though the rows may
+// have nothing else to do with each other. The others are older.
+void LinkTunes(Project& song, const std::vector<int>& rows, const ClipSet& others);
 // All that happens to a song when an editor looks at it. So whoever compares songs does the same first: it is
 // no change. Gives what UpdateLinks gives.
 int PutInOrder(Project& song, const BlockTies& ties);

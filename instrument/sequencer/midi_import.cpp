@@ -148,9 +148,6 @@ bool IsTooLong(const ParsedMidiSong& file, const ImportedRows& rows) {
 
 Project ImportMidi(const Project& song, const ParsedMidiSong& file, const ImportedRows& rows) {
   Project result = song;
-  SetTempo(result, file.tempo);
-  const auto isMeter = [](int number) { return number >= 1 && number <= kMaxMeter; };
-  if (isMeter(file.meterNum) && isMeter(file.meterDen)) SetMeter(result, file.meterNum, file.meterDen);
   std::array<std::vector<Note>, kOscTracks> notes;
   for (int row = 0; row < kOscTracks; ++row) {
     const int group = song.tracks[row].linkGroup;

@@ -309,6 +309,49 @@ TEST_F(SongPlayedIn, AMidiFilePlaysAllRowsThatTheKeysPlay) {
   EXPECT_EQ(Written(), 0) << "what came is chosen";
 }
 
+// Layers that nobody has linked play it together.
+TEST_F(SongPlayedIn, ATuneThatComesToSeveralRowsIsEditedAsOne) {
+  SwitchOn(0b1011);
+  TemporaryFolder folder;
+  const std::string path = (folder / "one.mid").string();
+  ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, 60)}}}, 120, 4, 4, 480)));
+  const auto import = [&] { return Editor().TakeFile(path); };
+  const auto paste = [&] {  // into another sound
+    Click(SongButton::kCopy);
+    open.velmora.ResetToDefaults();
+    SwitchOn(0b1011);
+    Click(SongButton::kPaste);
+    return true;
+  };
+  for (const std::function<bool()>& bring : {std::function<bool()>(import), std::function<bool()>(paste)}) {
+    ASSERT_TRUE(bring());
+    Play(0.1);
+    ASSERT_EQ(Written(), 0b1011);
+    iplug::IByteChunk chunk;
+    open.velmora.SerializeState(chunk);
+    open.velmora.UnserializeState(chunk, 0);
+    Play(0.6);
+    ClickRow(1, 0.5);
+    EXPECT_EQ(Heard(), 0b1011);
+    open.Window().Key(kVK_DELETE);
+    Play(0.1);
+    EXPECT_EQ(Written(), 0);
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    Play(0.1);
+    ClickRow(1, 0.5);
+    const IRECT& unlink = Editor().Tools().places.Of(ClipButton::kUnlink);
+    ASSERT_FALSE(unlink.Empty());
+    open.Window().Click(unlink.MidX(), unlink.MidY());
+    Play(0.6);
+    open.Window().Key(kVK_DELETE);
+    Play(0.1);
+    EXPECT_EQ(Written(), 0b1001);
+    EXPECT_TRUE(open.velmora.UndoParamChange() && open.velmora.UndoParamChange());
+    Play(0.1);
+    ClickRow(1, 0.5);
+  }
+}
+
 TEST_F(SongPlayedIn, DeleteAfterATakeMeansTheTake) {
   SwitchOn(0b11);
   ClickRow(0, 12);

@@ -189,6 +189,28 @@ TEST(FilePart, TheNextPieceAsksWhetherTheOldOneMayPlayAlong) {
   EXPECT_EQ(song.fake.steps.size(), 1u);
 }
 
+TEST(FilePart, WhoeverStaysKeepsTempoAndMeter) {
+  AfterABand song;
+  const auto time = [&] { return std::pair(std::lround(song.fake.song.tempo), song.fake.song.meterNum); };
+  const std::pair own(66L, 3), files(90L, 4);
+  song.fake.Change([](Project& its) {
+    SetTempo(its, 66);
+    SetMeter(its, 3, 4);
+  });
+  song.Open("pair", "Import (2)");
+  song.Answer("Yes");
+  EXPECT_EQ(time(), own);
+  song.song->Tools().model.ChooseRow(2);
+  song.Open("solo");
+  EXPECT_EQ(time(), own) << "in a row that was chosen";
+  song.Open("band", "Import (4)");
+  song.Answer("Yes");
+  EXPECT_EQ(time(), own) << "beside a sound";
+  song.Open("band", "Import (4)");
+  song.Answer("No");
+  EXPECT_EQ(time(), files);
+}
+
 TEST(FilePart, ARenderOfTheOldPieceIsAskedAboutToo) {
   AfterABand song;
   song.Open("band", "Import (4)");

@@ -82,6 +82,20 @@ TEST(Links, ANewRouteBringsTheMusicAlongAndItsEndPartsTheCopies) {
   EXPECT_EQ(song.tracks[3].linkGroup, 0);
 }
 
+TEST(Links, ATuneOnRowsWithoutAGroupStaysLinked) {
+  Project song;
+  for (const int row : {0, 3, 6}) song.tracks[row].items = {MakeItem(0, 4, {MakeNote(0, 1, 60)})};
+  song.tracks[5].items = song.tracks[0].items;
+  PrepareForEditing(song);
+  LinkTunes(song, {0b1001001, 0b100000}, {});
+  for (const BlockTies& ties : {BlockTies{}, Feeds(0, 3), BlockTies{}}) {
+    UpdateLinks(song, ties);
+    EXPECT_NE(Clip(song, 0).linkId, 0);
+    for (const int row : {3, 6}) EXPECT_EQ(Clip(song, row).linkId, Clip(song, 0).linkId);
+    EXPECT_EQ(Clip(song, 5).linkId, 0) << "another tune that happens to be the same";
+  }
+}
+
 TEST(Links, TheUsersOwnLinksHoldUntilHeUnlinks) {
   const BlockTies ties = Feeds(0, 1);
   Project song;

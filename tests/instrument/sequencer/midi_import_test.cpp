@@ -59,20 +59,19 @@ TEST(MidiImport, ATrackTakesTheBestBlockThatIsFree) {
   EXPECT_EQ(Blocks(choice), "234-1");
 }
 
-TEST(MidiImport, BringsNotesTempoAndMeterTogether) {
+TEST(MidiImport, FollowsTheSongInBeatsAndBars) {
   Project song;
+  song.meterNum = 3;
   song.tracks[0].items = {MakeItem(2, 2)};
   song.tracks[3].items = {MakeItem(2, 2)};
   song.audioTracks[0].items = {MakeClip(0, 4)};
   ParsedMidiSong file = File(2, 37.5f);
   file.tempo = 90;
-  file.meterNum = 3;
   file.tracks[1].notes = {MakeNote(-1, 0, 130, 0)};
   MidiImportChoice choice = Choice(2);
   choice.Assign(1, 4);
   const Project result = ImportMidi(song, file, choice.Rows());
-  EXPECT_EQ(result.tempo, 90);
-  EXPECT_EQ(result.audioTracks[0].items[0].rate, 0.75f) << "audio stays on the beat";
+  EXPECT_EQ(result.tempo, 120);
   EXPECT_EQ(result.length, 39) << "whole bars";
   EXPECT_FALSE(result.HasLoop());
   EXPECT_EQ(RowText(result, 0), "0+38");
@@ -80,9 +79,6 @@ TEST(MidiImport, BringsNotesTempoAndMeterTogether) {
   EXPECT_EQ(RowText(result, 4), "0+3");
   EXPECT_EQ(NotesText(result.tracks[4].items[0]), "127:0+0.0625");
   EXPECT_EQ(WhyUnfit(result), "");
-
-  file.tempo = 1000;
-  EXPECT_EQ(ImportMidi(song, file, choice.Rows()).tempo, 120);
 }
 
 TEST(MidiImport, OnlyWhatIsHeardIsExported) {
@@ -165,9 +161,9 @@ TEST(MidiImport, WhatIsExportedComesBack) {
   ASSERT_TRUE(ParseMidiData(WriteMidiSong(tracks, 97, 6, 8, 480), file));
   MidiImportChoice choice = Choice(2);
   choice.Assign(1, 6);
+  EXPECT_NEAR(file.tempo, 97, 0.001);
+  EXPECT_EQ(file.meterDen, 8);
   const Project again = ImportMidi(song, file, choice.Rows());
-  EXPECT_NEAR(again.tempo, 97, 0.001);
-  EXPECT_EQ(again.meterDen, 8);
   const auto back = MidiTracksOf(again);
   ASSERT_EQ(back.size(), 2u);
   for (int t = 0; t < 2; ++t) {

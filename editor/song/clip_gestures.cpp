@@ -123,7 +123,7 @@ class MoveClips final : public SongGesture {
   bool Drop() {
     Project& song = mClips.Song();
     if (!mTools.held.takesNewTrack) return mClips.drag.ChangeRows(song, mTools.held.rowsDown, mKind);
-    const int row = AddAudioTrack(song);
+    const int row = AddAudioTrack(song, song.audioTracks[mClips.row - kFirstAudioRow].gain);
     mTools.model.view.rowToShow = row;
     if (row < 0 || mClips.drag.ChangeRows(song, row - mClips.row, mKind)) return row >= 0;
     song.audioTracks.pop_back();  // clips of several rows stay together

@@ -202,11 +202,12 @@ void DeleteClips(Project& song, const ClipSet& clips) {
   RemoveClips(song, gone);
 }
 
-int AddAudioTrack(Project& song) {
+int AddAudioTrack(Project& song, float gain) {
   std::vector<AudioTrack>& tracks = song.audioTracks;
   if (tracks.size() >= kMaxAudioTracks) return -1;
   AudioTrack track;
   track.name = "AUDIO " + std::to_string(tracks.size());
+  track.gain = gain;
   track.identity = NewIdentity();
   tracks.push_back(std::move(track));
   return kFirstAudioRow + static_cast<int>(tracks.size()) - 1;

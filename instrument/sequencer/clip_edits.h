@@ -23,7 +23,7 @@ std::vector<uint32_t> JoinClips(Project& song, const ClipSet& clips);
 void DeleteClips(Project& song, const ClipSet& clips);  // with what the wheels did below them
 
 // A new row for sounds, behind the others. -1 when the song has no room for it.
-int AddAudioTrack(Project& song);
+int AddAudioTrack(Project& song, float gain = 1);
 
 void ClearTracks(Project& song, int tracks);  // with all that is set there, bit by bit
 void ClearNoteClips(Project& song);

@@ -75,6 +75,8 @@ ClipBoard CopyClips(const Project& song, const ClipSet& clips) {
     board.start = board.IsEmpty() ? clip.start : std::min(board.start, clip.start);
     end = std::max(end, EndOf(clip));
     board.entries.push_back({row, clip, LanesBelow(song, row, clip)});
+    if (KindOfRow(row) == RowKind::kAudio)
+      board.entries.back().gain = song.audioTracks[row - kFirstAudioRow].gain;
   });
   board.length = end - board.start;
   return board;
@@ -92,7 +94,7 @@ std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float be
     const int row = entry.row + rows;
     if (row < rowsBefore || KindOfRow(entry.row) != RowKind::kAudio) return row;
     const auto [its, isNew] = added.try_emplace(row, -1);
-    if (isNew) its->second = AddAudioTrack(song);
+    if (isNew) its->second = AddAudioTrack(song, entry.gain);
     return its->second;
   };
   for (const ClipBoard::Entry& entry : board.entries) {

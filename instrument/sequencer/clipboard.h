@@ -15,6 +15,7 @@ struct ClipBoard {
     int row;
     Item clip;
     std::vector<AutomationEnvelope> lanes;  // from the clip's beginning on
+    float gain = 1;                         // of its audio track
   };
   std::vector<Entry> entries;
   float start = 0;
@@ -44,10 +45,10 @@ ClipBoard CopyClips(const Project& song, const ClipSet& clips);
 // rests. Nothing for what belongs to no block.
 using CarryLane = std::function<std::optional<float>(AutomationEnvelope& lane, int fromBlock, int toBlock)>;
 
-// Puts the clips in at a beat, so many rows below their own. Audio tracks that are missing there are added;
-// those that find no row of their kind are left out, and what reaches beyond the song is cut. A lane that is
-// new there rests before and behind them. They are linked among each other like the copied ones, but not with
-// these. Gives the new clips, the first of the chosen top row in front.
+// Puts the clips in at a beat, so many rows below their own. Audio tracks that are missing there are added,
+// as loud as the copied ones; clips that find no row of their kind are left out, and what reaches beyond the
+// song is cut. A lane that is new there rests before and behind them. They are linked among each other like
+// the copied ones, but not with these. Gives the new clips, the first of the chosen top row in front.
 std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float beat, int rows,
                                  const CarryLane& carry);
 

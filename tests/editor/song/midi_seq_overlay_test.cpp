@@ -189,9 +189,10 @@ TEST(MidiSeqOverlay, OnlyWhatMovesIsPaintedWhileTheSongPlays) {
 }
 
 // As the row says where nobody hears a voice. The button lies at the song's beginning.
-TEST(MidiSeqOverlay, AClipThatIsPulledOntoTheButtonForTracksKeepsItsBeat) {
+TEST(MidiSeqOverlay, AClipThatIsPulledOntoTheButtonForTracksKeepsItsBeatAndVolume) {
   Project song;
   song.audioTracks[0].items = {MakeItem(8, 4)};
+  song.audioTracks[0].gain = 0.2f;
   OpenSong open(song);
   open.Window().Click(open.X(10), open.Y(kFirstAudioRow));
   open.Window().Advance(1);
@@ -200,7 +201,8 @@ TEST(MidiSeqOverlay, AClipThatIsPulledOntoTheButtonForTracksKeepsItsBeat) {
   open.Window().MoveTo(add.MidX(), add.MidY());
   open.Window().Release();
   EXPECT_EQ(RowText(open.fake.song, kFirstAudioRow), "");
-  EXPECT_EQ(RowText(open.fake.song, kFirstAudioRow + 1), "8+4");
+  ASSERT_EQ(RowText(open.fake.song, kFirstAudioRow + 1), "8+4");
+  EXPECT_EQ(open.fake.song.audioTracks[1].gain, 0.2f);
 }
 
 TEST(MidiSeqOverlay, AClipShowsItsWaveOnceItsFileHasBeenRead) {

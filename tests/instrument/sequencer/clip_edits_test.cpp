@@ -169,7 +169,7 @@ TEST(ClipEdits, PastedClipsAreLinkedAmongEachOther) {
   EXPECT_EQ(RowText(song, 6), "0+4");
 }
 
-TEST(ClipEdits, SoundsComeAlongIntoAnotherSongAndKeepTheirSpeed) {
+TEST(ClipEdits, SoundsComeAlongIntoAnotherSongAndKeepSpeedAndVolume) {
   Project song;
   song.tempo = 90;
   song.tracks[0].items = {MakeItem(0, 6)};
@@ -178,6 +178,7 @@ TEST(ClipEdits, SoundsComeAlongIntoAnotherSongAndKeepTheirSpeed) {
   song.audioTracks[1].items[1].sourceOffset = 3;
   song.audioTracks[1].envelopes = {MakeEnvelope(kTargetVolume, {{3, 0}, {6, 1}})};
   song.audioTracks[3].items = {MakeClip(1, 3)};
+  song.audioTracks[3].gain = 0.2f;
   PrepareForEditing(song);
   ClipBoard board = CopyClips(song, Pick(song, {{0, 0}, {10, 0}, {10, 1}, {12, 0}}));
   Project other;
@@ -189,6 +190,8 @@ TEST(ClipEdits, SoundsComeAlongIntoAnotherSongAndKeepTheirSpeed) {
   ASSERT_EQ(CountRows(other), 12) << "no empty ones between them";
   EXPECT_EQ(RowText(other, 10), "0+3 3+4") << "the next one begins on its beat";
   EXPECT_EQ(RowText(other, 11), "1+4");
+  EXPECT_EQ(other.audioTracks[1].gain, 1);
+  EXPECT_EQ(other.audioTracks[2].gain, 0.2f);
   const Item& clip = ClipsOf(other, 10)[1];
   EXPECT_EQ(clip.rate, 1);
   EXPECT_EQ(clip.sourceOffset, 4);

@@ -116,9 +116,10 @@ TEST(SongPlaces, NoButtonLiesOnChosenClipsOfOneRow) {
   model.Follow();
   FitRows(kWindow, model);
   const std::vector<Item>& clips = model.Song().tracks[1].items;
-  for (const int focused : {5, 6, 7}) {
-    model.selection.Choose(
-        {clips[focused].identity, clips[5].identity, clips[6].identity, clips[7].identity});
+  for (const int focused : {0, 1, 2}) {
+    std::vector<uint32_t> bars{clips[5].identity, clips[6].identity, clips[7].identity};
+    std::swap(bars[0], bars[focused]);
+    model.selection.Choose(bars);
     for (const bool onLeft : {false, true}) {
       const SongPlaces p = PlaceSong(kWindow, model, {.handlesOnLeft = onLeft});
       const IRECT chosen =

@@ -102,7 +102,7 @@ TrackMasks GroupsByNumber(const Project& song) {
 // brought together, see LinkTunes.
 void PartCopies(Project& song, const TrackMasks& before, const TrackMasks& groups) {
   struct Copies {
-    int rows = 0;
+    int rows = 0, top = 0;                          // bit by bit; the uppermost
     std::array<int, kOscTracks> count{}, number{};  // for the first track of each group
   };
   const auto firstOf = [&](int row) { return std::countr_zero(static_cast<unsigned>(groups[row])); };
@@ -111,14 +111,12 @@ void PartCopies(Project& song, const TrackMasks& before, const TrackMasks& group
     for (const Item& clip : song.tracks[row].items) {
       if (clip.linkId == 0) continue;
       Copies& copies = links[clip.linkId];
+      if (copies.rows == 0) copies.top = row;
       copies.rows |= 1 << row;
       ++copies.count[firstOf(row)];
     }
   }
-  std::erase_if(links, [&](const auto& link) {
-    const int rows = link.second.rows;
-    return (rows & ~before[std::countr_zero(static_cast<unsigned>(rows))]) != 0;
-  });
+  std::erase_if(links, [&](const auto& link) { return (link.second.rows & ~before[link.second.top]) != 0; });
 
   FreeLinkIds free(song);
   for (auto& [link, copies] : links) {

@@ -39,8 +39,11 @@ double RepeatAfter(double start, double last, double end, const BeatGrid& grid) 
 int NoteDesk::HighestKeyOf(int row) const {
   const auto [low, high] = mTools.model.Services().KeysOf(row);
   if (low <= 0 && high >= 127) return kHighestEmpty;
-  const float keys = mTools.places.rows.H() / (SongPlaces::kKeyHeight * mTools.places.unit);
-  return (high < 127 ? high : low) + static_cast<int>((1 - kBelowEdge) * keys);
+  return (high < 127 ? high : low) + static_cast<int>((1 - kBelowEdge) * KeysInView());
+}
+
+float NoteDesk::KeysInView() const {
+  return mTools.places.rows.H() / (SongPlaces::kKeyHeight * mTools.places.unit);
 }
 
 void NoteDesk::Open(uint32_t clip, float x) {
@@ -61,8 +64,14 @@ void NoteDesk::Open(uint32_t clip, float x) {
   const TimeAxis& time = model.view.time;
   const auto isSeen = [&](const Note& note) { return time.Shows(note.start, note.start + note.length); };
   const bool isAnySeen = std::any_of(item.notes.begin(), item.notes.end(), isSeen);
+  int low = 127, high = 0;
+  for (const Note& note : item.notes) {
+    low = std::min(low, note.pitch);
+    high = std::max(high, note.pitch);
+  }
+  const bool haveRoom = high + kKeysAbove - low < KeysInView() - 1;  // all of them
   for (const Note& note : item.notes)
-    if (!isAnySeen || isSeen(note)) highest = std::max(highest, note.pitch + kKeysAbove);
+    if (haveRoom || !isAnySeen || isSeen(note)) highest = std::max(highest, note.pitch + kKeysAbove);
   model.view.scrollY =
       static_cast<float>(std::max(127 - highest, 0)) * SongPlaces::kKeyHeight * mTools.places.unit;
   const double bar = model.Bar(), line = editor::SnapDown(item.start + tapped, bar) - item.start;

@@ -90,6 +90,7 @@ class NoteDesk {
   void FollowCopies();
   void ForgetGone(const velmora_seq::Item& clip);
   int HighestKeyOf(int row) const;  // in view when an empty clip is opened
+  float KeysInView() const;
 
   SongTools& mTools;
   velmora_seq::NoteChoice mChosen;

@@ -473,12 +473,12 @@ TEST(SongParts, NotesOpenWhereTheClipWasTapped) {
 TEST(SongParts, AClipShowsAllItsKeysWhenTheyHaveRoom) {
   Project song = OneClip();
   song.length = 128;
-  song.tracks[0].items = {MakeItem(0, 128, {MakeNote(0, 1, 60), MakeNote(100, 1, 70), MakeNote(110, 1, 57)})};
+  song.tracks[0].items = {MakeItem(0, 128, {MakeNote(2, 1, 60), MakeNote(100, 1, 80), MakeNote(110, 1, 57)})};
   Song open(song);
   open.DoubleClick(open.X(2), open.Y(0));
   open.Window().Advance(1);
   const IRECT& content = open.tools.places.content;
-  for (const int key : {57, 70}) EXPECT_TRUE(content.Contains(content.MidX(), open.KeyY(key))) << key;
+  for (const int key : {57, 80}) EXPECT_TRUE(content.Contains(content.MidX(), open.KeyY(key))) << key;
 }
 
 TEST(SongParts, AFreshLaneLeavesTheSoundAsItIsWhateverItsTarget) {

@@ -33,6 +33,17 @@ float ClipBoard::Stride(float bar) const {
   return std::max(std::round(length / bar) * bar, static_cast<float>(BehindNotes(start, last, bar)));
 }
 
+float ClipBoard::Room(float bar) const {
+  float end = start;
+  for (const Entry& entry : entries) {
+    const Item& clip = entry.clip;
+    if (clip.notes.empty()) end = std::max(end, EndOf(clip) - kBeside);
+    for (const Note& note : clip.notes)
+      if (note.start < clip.length) end = std::max(end, clip.start + note.start + note.length / 2);
+  }
+  return std::min({end - start, length, Stride(bar)});
+}
+
 float ClipBoard::Beside(float beat, float bar) const {
   const bool isMusic = std::any_of(entries.begin(), entries.end(), [this](const Entry& entry) {
     return entry.clip.start == start && entry.clip.samplePath.empty();

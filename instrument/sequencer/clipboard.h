@@ -29,8 +29,8 @@ struct ClipBoard {
   // How far the next copy lies behind this one. A take is as long as it ran, and a file ends with its last
   // note: what fills a bar goes on by whole bars, and covers no note.
   float Stride(float bar) const;
-  // What it needs before the end of the song: what rings on may be cut there.
-  float Room(float bar) const { return std::min(length, Stride(bar)); }
+  // What it needs before the end of the song. There what rings on may be cut, and the empty end of a clip.
+  float Room(float bar) const;
   // How far it begins behind a beat, or before the nearer one, as an eighth before a bar does. Music keeps
   // this place. A sound doesn't: whoever cuts one out wants it to begin at the playhead.
   float Beside(float beat, float bar) const;

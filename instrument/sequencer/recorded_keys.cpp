@@ -8,16 +8,17 @@ namespace velmora_seq {
 namespace {
 
 constexpr double kShortestNote = 0.01;
-constexpr double kOverlap = 0.0002;  // beats, so that an arpeggio goes on from one note to the next
-constexpr double kLate = 0.125;      // beats; who chooses a coarser grid wants later keys on it
-constexpr double kEarly = 0.1;       // beats by which a downbeat may be struck too early
+constexpr double kOverlap = 0.0002;    // beats, so that an arpeggio goes on from one note to the next
+constexpr double kLate = 0.125;        // beats; who chooses a coarser grid wants later keys on it
+constexpr double kEarly = 0.1;         // beats by which a downbeat may be struck too early
+constexpr double kHandSeconds = 0.04;  // in which the fingers of a chord come down
 
 }  // namespace
 
 void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& at, const RecordGrid& grid,
                          const BeatRange& range, const StepsBefore& steps) {
   Release(channel, note.pitch, at.clock);
-  Key key{.channel = channel, .note = note, .pressed = at.clock, .grid = grid};
+  Key key{.channel = channel, .note = note, .seconds = at.seconds, .pressed = at.clock, .grid = grid};
   double beat = std::max(at.beat, 0.0);
   if (beat >= range.end) beat = range.start + std::fmod(beat - range.start, range.Length());
   key.origin = beat >= range.start ? range.start : 0;
@@ -27,6 +28,17 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   if (isBehind) start = behind;
   if (grid.beats <= 0) start = std::max(start - steps.meant, key.origin);
   key.begins = at.clock + start - beat;
+  // A chord that lies half a step beside the grid isn't torn apart.
+  const auto isOfChord = [&](const Key& other) {
+    const double way = other.begins - key.begins;
+    return other.note.pitch != note.pitch && at.seconds - other.seconds < kHandSeconds &&
+           std::fabs(way) > kOverlap && std::fabs(way) < 1.5 * grid.beats && start + way >= key.origin;
+  };
+  const auto chord = std::find_if(mKeys.begin(), mKeys.end(), isOfChord);
+  if (grid.beats > 0 && !isBehind && chord != mKeys.end()) {
+    start += chord->begins - key.begins;
+    key.begins = chord->begins;
+  }
   if (grid.beats <= 0 && range.end - start < kEarly && range.Length() > kEarly) {
     key.early = range.end - start;
     key.begins += key.early;

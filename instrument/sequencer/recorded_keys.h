@@ -40,6 +40,7 @@ class RecordedKeys {
   struct Key {
     int channel = 0;
     RecordedNote note;    // its length is that of a released one
+    double seconds = 0;   // when it was pressed
     double pressed = 0;   // on the clock, as are the next two
     double released = 0;  // once it isn't held any more
     double begins = 0;    // where the grid puts it

@@ -131,6 +131,19 @@ TEST(SongCommands, EachCopyComesBehindTheLast) {
   EXPECT_EQ(RowText(desk.fake.song, 6), "4+2 6+2");
 }
 
+// A phrase of a bar and a half in a new song. What hangs over is the end of its last note.
+TEST(SongCommands, ACopyMayRingOverTheEndOfTheSong) {
+  Project song;
+  song.tracks[0].items = {MakeItem(2, 6.5f, {MakeNote(0, 1, 60), MakeNote(5.5f, 1, 62)})};
+  Desk desk(song);
+  desk.model.selection.Choose({desk.model.Song().tracks[0].items[0].identity});
+  desk.commands.Copy();
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 0), "2+6.5 10+6");
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 0), "2+6.5 10+6") << "there is no room for another one";
+}
+
 TEST(SongCommands, ACopyThatIsUndoneLeavesItsPlaceToTheNext) {
   Project song;
   song.tracks[2].items = {MakeItem(0, 2)};

@@ -157,6 +157,25 @@ TEST(Recording, WhoeverStopsALittleLateAddsNothingToThePassBefore) {
 }
 
 // It would sound a second time beside the key.
+// Half a step behind the beat, one finger after the other.
+TEST(Recording, AChordLiesOnOneStepOfTheGrid) {
+  Session session(Project{});
+  session.settings.grid.beats = 0.25;
+  for (const double at : {1.11, 4.11, 15.86}) {
+    for (const int key : {48, 52}) {
+      session.RunTo(at + (key == 52 ? 0.03 : 0));
+      session.Press(key);
+    }
+    session.RunTo(at + 0.7);
+    for (const int key : {48, 52}) session.Release(key);
+  }
+  session.RunTo(18);
+  session.Stop();
+  std::string starts;
+  for (const Note& note : NotesOf(session.song)) starts += std::to_string(note.start).substr(0, 4) + " ";
+  EXPECT_EQ(starts, "1.00 1.00 4.00 4.00 15.7 15.7 ");
+}
+
 // An arpeggio may go by it.
 TEST(Recording, AChordKeepsTheOrderInWhichItWasStruck) {
   Session session(Project{});

@@ -264,7 +264,7 @@ void MidiSeqOverlay::ShowPressed(const SongTarget& target) {
 }
 
 SongGesturePtr MidiSeqOverlay::PressAt(const SongPointer& at, const SongTarget& target) {
-  mPressed = {target.kind, target.row, RowsAndLanes(mModel.Song())};
+  mPressed = {target.kind, target.row, RowsAndLanes(mModel.Song()), at.mod.S || at.mod.C};
   ShowPressed(target);
   if (at.mod.R && target.kind != SongTarget::kButton) return nullptr;
   for (SongPart* part : mParts)
@@ -326,7 +326,9 @@ void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   const bool isSame = first.kind == target.kind && first.row == target.row;
   const bool hasRemoved = RowsAndLanes(mModel.Song()) < first.rowsAndLanes;  // the next has its place now
   if (mod.R || hasRemoved || (!isSame && IsPassing(first.kind))) return;
-  if (mModel.tool != SongTool::kEdit) return OnMouseDown(x, y, mod);
+  // Who adds the last one to the chosen ones and pulls them at once doesn't click twice.
+  const bool isPull = first.adds && !mod.S && !mod.C;
+  if (mModel.tool != SongTool::kEdit || isPull) return OnMouseDown(x, y, mod);
   for (SongPart* part : mParts)
     if (part->DoubleClick(target, at)) return;
   if (!isSame) return OnMouseDown(x, y, mod);

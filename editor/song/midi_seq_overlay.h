@@ -101,6 +101,7 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
     SongTarget::Kind kind{};
     int row = 0;
     size_t rowsAndLanes = 0;
+    bool adds = false;  // to what is chosen
   } mPressed;
   double mPressedUntil = 0;     // that a button looks so
   int mKeys = -1;               // tracks that take live keys, -1: the song doesn't

@@ -406,6 +406,23 @@ TEST(SongParts, AChosenPhraseKeepsItsPlaceInTheBar) {
   }
 }
 
+TEST(SongParts, WhoAddsANoteAndPullsThemAtOnceDeletesNone) {
+  Song song(OneClip());
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Advance(1);
+  song.Click(song.X(0.4), song.KeyY(60));
+  song.Window().Advance(1);
+  const float x = song.X(2.4), y = song.KeyY(64);
+  song.Window().Press(x, y, {.L = true, .C = true});
+  song.Window().Release({.L = true, .C = true});
+  song.Window().Advance(0.1);
+  song.Window().Press(x, y);
+  song.Window().MoveTo(x, song.KeyY(66));
+  song.Window().Advance(0.05);
+  song.Window().Release();
+  EXPECT_EQ(NotesText(song.Clip()), "62:0+1 66:2+1");
+}
+
 // By its third string, half a beat on: the first one lies on the line, the others behind it as before.
 TEST(SongParts, AStrummedChordGoesOntoTheBeatWithItsFirstNote) {
   Project strummed = OneClip();

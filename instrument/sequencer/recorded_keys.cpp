@@ -48,9 +48,10 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   key.room = range.end - start;
   key.note.start = start;
   key.note.strike = ++mStrikes;
+  const bool isNext = !HasHeld();  // what follows takes that step
   for (Key& other : mKeys) {
     if (other.held) continue;
-    if (other.note.pitch == note.pitch) other.DropOverhang();
+    if (isNext || other.note.pitch == note.pitch) other.DropOverhang();
     // A note that gave way to this one, as under the pedal, lasts until here in the song, too.
     if (other.released != at.clock || other.begins >= key.begins) continue;
     const double overlap = isBehind && other.note.pitch != note.pitch ? kOverlap : 0;
@@ -97,11 +98,18 @@ void RecordedKeys::ReleaseIf(double clock, const StepsBefore& steps, F&& matches
     key.released = clock;
     key.held = false;
   }
-  // The fingers of a hand go up one by one, but they mean one end.
-  if (std::any_of(mKeys.begin(), mKeys.end(), [](const Key& key) { return key.held; })) return;
+  // The fingers of a hand go up one by one, but they mean one end. If a step has just begun, it was heard.
+  if (HasHeld()) return;
   for (Key& key : mKeys) {
-    if (clock <= key.released + kLate) key.DropOverhang();
+    if (key.overhang == 0 || clock > key.released + kLate) continue;
+    key.DropOverhang();
+    key.overhang = std::min(clock - key.begins, key.room) - key.note.length;
+    key.note.length += key.overhang;
   }
+}
+
+bool RecordedKeys::HasHeld() const {
+  return std::any_of(mKeys.begin(), mKeys.end(), [](const Key& key) { return key.held; });
 }
 
 void RecordedKeys::Release(int channel, int pitch, double clock, const StepsBefore& steps) {

@@ -56,6 +56,7 @@ class RecordedKeys {
     void DropOverhang();
     bool IsPast(double clock) const;
   };
+  bool HasHeld() const;
   template <class F>
   void ReleaseIf(double clock, const StepsBefore& steps, F&& matches);
   template <class F>

@@ -112,12 +112,13 @@ int PartsOfKeyboard(const Project& song, const Stage& stage) {
   return parts;
 }
 
-// Where it lay among others, else on all that the keys play.
+// Where it lay among others, else on all that the keys play. A part of a keyboard is no home: it may be a
+// faint layer of the others.
 int RowsOfSingle(const Project& song, const Stage& stage, const Tune& tune) {
   const std::vector<int> seats = SeatsFor(song, stage, tune);
   if (seats.empty()) return 0;
   if (stage.on == 0) return seats.front();
-  const int home = seats.front() & HomeOf(stage, tune);
+  const int home = PartsOfKeyboard(song, stage) != 0 ? 0 : seats.front() & HomeOf(stage, tune);
   return RelatedTracks(song, stage.ties, home != 0 ? home : stage.on, true);
 }
 

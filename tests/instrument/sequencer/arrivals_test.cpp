@@ -104,6 +104,7 @@ TEST(Arrivals, PartsOfOneKeyboardPlayEverythingUnlessItComesHome) {
   EXPECT_EQ(RowsOfInstrument(song, stage), 0b11111);
   EXPECT_EQ(Text(FindRows(song, stage, {TuneOf({60, 64}), TuneOf({40})})), "12345 12345");
   EXPECT_EQ(Text(FindRows(song, stage, {TuneOf({60, 64}, 0b1000), TuneOf({40}, 0b10)})), "4 2");
+  EXPECT_EQ(Text(FindRows(song, stage, {TuneOf({60, 64}, 0b1000)})), "12345") << "alone it wants to be heard";
   EXPECT_EQ(Text(FindRows(song, stage, {TuneOf({60, 64}, 0b1), TuneOf({40}, 0b10)})), "12345 12345");
   EXPECT_EQ(Text(FindRows(SongOf("ABCDE"), stage, {TuneOf({60})}, true)), "6");
   EXPECT_EQ(Text({OthersThan(SongOf("ABCDE"), stage, {TuneOf({60})})}), "12345");

@@ -43,6 +43,16 @@ class Song : public OpenSong {
   }
   NotePlaces Keys() const { return {tools.places, tools.model.view}; }
   float KeyY(int key) const { return Keys().KeyRow(key).MidY(); }
+  // Those of a clip that lies at beat 18, with so many beats in view from there on.
+  void OpenNotes(double shown, double from) {
+    DoubleClick(X(18), Y(0));
+    ASSERT_NE(tools.model.view.openClip, 0u);
+    Window().Advance(1);
+    TimeAxis& time = tools.model.view.time;
+    time.ZoomTo(time.Length() / shown, time.Left(), from);
+    tools.model.Touch();
+    Window().Advance(0.05);
+  }
   void ChooseNotes() {  // all
     NoteChoice all;
     for (const Note& note : notes.Desk().Clip()->notes) all.insert(note.identity);
@@ -290,13 +300,7 @@ TEST(SongParts, ABarThatWasPlayedIsFramedAndCopiedABarOnAtAnyZoom) {
   constexpr IMouseMod kMouse{.L = true}, kFinger{.L = true, .touch = 1};
   for (const auto& [shown, hand] : {std::pair(9., kMouse), {28., kMouse}, {100., kMouse}, {5., kFinger}}) {
     Song song(PlayedBars());
-    song.DoubleClick(song.X(18), song.Y(0));
-    ASSERT_NE(song.tools.model.view.openClip, 0u);
-    song.Window().Advance(1);
-    TimeAxis& time = song.tools.model.view.time;
-    time.ZoomTo(time.Length() / shown, time.Left(), 15.5);
-    song.tools.model.Touch();
-    song.Window().Advance(0.05);
+    song.OpenNotes(shown, 15.5);
     song.Window().Press(song.X(16), song.KeyY(65), hand);  // the note before rings until there
     song.Window().Advance(0.4);
     song.Window().MoveTo(song.X(20), song.KeyY(59), hand);  // and the next one begins before it
@@ -341,12 +345,7 @@ TEST(SongParts, ACopiedPhraseCoversNoneOfItsNotes) {
 
 TEST(SongParts, ANoteNeverGoesAgainstTheHand) {
   Song song(PlayedBars());
-  song.DoubleClick(song.X(18), song.Y(0));
-  song.Window().Advance(1);
-  TimeAxis& time = song.tools.model.view.time;
-  time.ZoomTo(time.Length() / 28, time.Left(), 14);
-  song.tools.model.Touch();
-  song.Window().Advance(0.05);
+  song.OpenNotes(28, 14);
   const auto note = [&] { return song.Clip().notes[17]; };  // at 16.97, a beat long; the grid has two beats
   ASSERT_EQ(song.tools.model.Grid().step, 2);
   const float edge = song.X(17.97) - 4, y = song.KeyY(61);
@@ -363,12 +362,7 @@ TEST(SongParts, ANoteNeverGoesAgainstTheHand) {
 TEST(SongParts, AShortNoteFollowsTheHandFromAfar) {
   for (const double shown : {28., 60.}) {
     Song song(PlayedBars());
-    song.DoubleClick(song.X(18), song.Y(0));
-    song.Window().Advance(1);
-    TimeAxis& time = song.tools.model.view.time;
-    time.ZoomTo(time.Length() / shown, time.Left(), 0);
-    song.tools.model.Touch();
-    song.Window().Advance(0.05);
+    song.OpenNotes(shown, 0);
     ASSERT_GE(song.tools.model.Grid().step, 2);
     const auto note = [&] { return song.Clip().notes[17]; };  // at 16.97, a beat long
     const float beat = song.X(1) - song.X(0), y = song.KeyY(61);
@@ -385,12 +379,7 @@ TEST(SongParts, AChosenPhraseKeepsItsPlaceInTheBar) {
   for (const double shown : {14., 28., 60.}) {
     for (const int held : {0, 1, 2, 3}) {
       Song song(PlayedBars());
-      song.DoubleClick(song.X(18), song.Y(0));
-      song.Window().Advance(1);
-      TimeAxis& time = song.tools.model.view.time;
-      time.ZoomTo(time.Length() / shown, time.Left(), 12);
-      song.tools.model.Touch();
-      song.Window().Advance(0.05);
+      song.OpenNotes(shown, 12);
       const std::vector<Note> before = song.notes.Desk().Clip()->notes;
       NoteChoice bar;
       for (int i = 16; i < 20; ++i) bar.insert(before[i].identity);

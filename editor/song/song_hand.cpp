@@ -9,7 +9,7 @@ namespace {
 constexpr double kFreeAfter = 0.35;  // seconds that it was held before it moved
 constexpr float kEdge = 28, kBackFromEdge = 15, kIntoEdge = 4;
 constexpr double kLongestStep = 0.05;
-constexpr float kSideways = 1.8f, kUpwards = 1.4f;  // widths and heights of a second
+constexpr float kSideways = 1.8f, kUpwards = 0.7f;  // widths and heights of a second
 
 }  // namespace
 

@@ -140,8 +140,13 @@ void SongCommands::PasteGuests() {
   const ClipBoard& board = mModel.guests;
   const bool rests = !mTransport.IsPlaying();
   const double position = std::max(mTransport.Position(), 0.0);
-  const auto beat = std::make_shared<double>(rests ? position : mModel.Snap(position));
-  const auto left = std::make_shared<int>(0);
+  const double place = rests ? position : mModel.Snap(position);
+  struct Landing {
+    double line = 0, beat = 0;  // that was meant, and where the first clip begins
+    bool isAlone = false;
+    int left = 0;
+  };
+  const auto landing = std::make_shared<Landing>();
   Arrival arrival{.timing = {board.tempo, board.meterNum, board.meterDen}};
   for (const CopiedTune& tune : tunes) {
     Tune& its = arrival.tunes.emplace_back();
@@ -149,43 +154,48 @@ void SongCommands::PasteGuests() {
     for (const size_t entry : tune.entries) its.Add(board.entries[entry].clip.notes);
   }
   arrival.isByHand = tunes.empty();
-  arrival.from = static_cast<float>(*beat);
+  arrival.from = static_cast<float>(place);
   arrival.to = arrival.from + board.length;
-  arrival.put = [this, tunes, beat, left](Project& song, const std::vector<int>& rows,
-                                          bool isNew) -> std::string_view {
+  const float beatThere = 4.f / static_cast<float>(board.meterDen);
+  const float beside = board.Beside(beatThere, beatThere * static_cast<float>(board.meterNum));
+  arrival.put = [this, tunes, place, beside, landing](Project& song, const std::vector<int>& rows,
+                                                      bool isNew) -> std::string_view {
     const ClipBoard& board = mModel.guests;
     const auto bar = static_cast<float>(song.BeatsPerBar());
-    const float stride = board.Stride(bar);
-    if (isNew) *beat = 0;
-    if (!HasClips(song)) {
-      const double bars = std::ceil((*beat + std::max(board.length, stride)) / bar - kHair);
-      SetSongLength(song, std::max(song.length, static_cast<float>(bars) * bar));
-      if (song.loopStart > *beat || song.loopEnd < *beat + board.length) song.loopStart = song.loopEnd = 0;
+    const double line = isNew ? 0 : place, unit = 4.0 / song.meterDen;
+    double beat = line + (std::fabs(std::remainder(line, unit)) < kHair ? beside : 0);
+    if (beat < 0) beat += bar;  // an upbeat
+    *landing = {line, beat, !HasClips(song)};
+    if (landing->isAlone) {
+      const double bars = std::ceil((beat + std::max(board.length, board.Stride(bar))) / bar - kHair);
+      const float needed = static_cast<float>(bars) * bar;
+      const bool isLoop = board.fillsSong && line == 0 && song.length <= kNewSongBars * bar;
+      SetSongLength(song, isLoop ? needed : std::max(song.length, needed));
+      if (song.loopStart > beat || song.loopEnd < beat + board.length) song.loopStart = song.loopEnd = 0;
     }
-    if (*beat + board.Room(bar) > song.length + kHair)
+    if (beat + board.Room(bar) > song.length + kHair)
       return "The copy has no room before the end of the song.";
     ClipBoard onRows = PutOnRows(board, tunes, rows);
     onRows.KeepSpeed(song.tempo);
-    PasteClips(song, onRows, static_cast<float>(*beat), 0,
-               [this](AutomationEnvelope& lane, int from, int to) {
-                 return mModel.Services().CarryLane(lane, from, to);
-               });
-    *left = 0;
+    PasteClips(song, onRows, static_cast<float>(beat), 0, [this](AutomationEnvelope& lane, int from, int to) {
+      return mModel.Services().CarryLane(lane, from, to);
+    });
     for (size_t t = 0; t < tunes.size(); ++t)
-      if (rows[t] == 0) *left |= tunes[t].rows;
+      if (rows[t] == 0) landing->left |= tunes[t].rows;
     return {};
   };
-  arrival.then = [this, position, beat, left, rests](std::vector<uint32_t> clips) {
+  arrival.then = [this, position, landing, rests](std::vector<uint32_t> clips) {
     mModel.pastedGuests = {clips.begin(), clips.end()};
     mModel.clipboard = CopyClips(mModel.Song(), mModel.pastedGuests);
-    const float stride = mModel.clipboard.Stride(static_cast<float>(mModel.Bar()));
+    const double next = landing->beat + mModel.clipboard.Stride(static_cast<float>(mModel.Bar()));
     Choose(std::move(clips));
     mModel.copiedFrom = mModel.FocusedRow();
     if (rests) {
-      mCopies.Begin(position, *beat);
-      GoBehind(mModel.pastedGuests, *beat + stride, *beat + stride);
+      mCopies.Begin(position, landing->beat);
+      // A tune that has the song for itself is heard first. The next copy goes behind it all the same.
+      GoBehind(mModel.pastedGuests, next, landing->isAlone ? landing->line : next);
     }
-    TellLeftOut(*left);
+    TellLeftOut(landing->left);
   };
   Receive(mModel, mTransport, std::move(arrival));
 }

@@ -90,6 +90,8 @@ ClipBoard CopyClips(const Project& song, const ClipSet& clips) {
       board.entries.back().gain = song.audioTracks[row - kFirstAudioRow].gain;
   });
   board.length = end - board.start;
+  const auto bar = static_cast<float>(song.BeatsPerBar());
+  board.fillsSong = board.start < bar && end > song.length - bar;
   return board;
 }
 

@@ -24,6 +24,7 @@ struct ClipBoard {
   double tempo = 120;  // of the song that they come from, as its meter
   int meterNum = 4, meterDen = 4;
   bool hasAllRows = false;  // there was no other block that was on
+  bool fillsSong = false;   // from its first bar to its last one
 
   bool IsEmpty() const { return entries.empty(); }
   // How far the next copy lies behind this one. A take is as long as it ran, and a file ends with its last

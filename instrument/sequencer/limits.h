@@ -10,6 +10,7 @@ namespace velmora_seq {
 
 inline constexpr float kMinSongLength = 1.0f / 32;
 inline constexpr float kMaxSongLength = 512;
+inline constexpr float kNewSongBars = 4;
 inline constexpr float kLastBeat = 512.001f;  // no clip on a track ends later, no point lies later
 inline constexpr double kMinTempo = 20;
 inline constexpr double kMaxTempo = 360;

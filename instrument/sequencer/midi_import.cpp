@@ -13,7 +13,6 @@ namespace velmora_seq {
 namespace {
 
 constexpr float kShortestNote = 1.0f / 16;
-constexpr float kNewSongBars = 4;
 
 bool IsBlock(int block) {
   return block >= 0 && block < kOscTracks;

@@ -240,6 +240,36 @@ TEST(SongCommands, WhatWasCopiedInAnotherSongFitsTheSoundHere) {
   EXPECT_EQ(RowText(desk.fake.song, 1), "1+32 36+32") << "it is at home now";
 }
 
+TEST(SongCommands, ATuneInAnEmptySongIsHeardFirstAndTheNextCopyGoesBehindIt) {
+  const struct {
+    const char* what;
+    float songLength, start, length;
+    const char *first, *second;
+    float newLength;
+  } cases[] = {{"a loop of two bars", 8, 0, 8, "0+8", "0+8", 8},
+               {"a phrase", 64, 8, 4, "0+4", "0+4 4+4", 16},
+               {"with a last chord that rings on", 20, 0, 16.25f, "0+16.25", "0+16.25", 20},
+               {"with an upbeat", 64, 7.5f, 4.5f, "3.5+4.5", "3.5+4.5 7.5+4.5", 16}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Project song;
+    song.length = c.songLength;
+    song.tracks[0].items = {MakeItem(c.start, c.length, {MakeNote(0, 1, 60), MakeNote(c.length - 1, 1, 60)})};
+    Desk desk(song);
+    desk.model.selection.Choose({desk.model.Song().tracks[0].items[0].identity});
+    desk.commands.Copy();
+    desk.fake.Change([](Project& its) { its = {}; });
+    desk.model.BeginAnew();
+    desk.transport.BeginAnew();
+    desk.commands.Paste();
+    EXPECT_EQ(RowText(desk.fake.song, 0), c.first);
+    EXPECT_EQ(desk.fake.song.length, c.newLength);
+    EXPECT_EQ(desk.fake.now.beat, 0);
+    desk.commands.Paste();
+    EXPECT_EQ(RowText(desk.fake.song, 0), c.second);
+  }
+}
+
 TEST(SongCommands, WhoeverHasOnlyLookedAtAClipIsAskedAboutTheSong) {
   const auto with = [](const std::vector<int>& pitches) {
     Project song;

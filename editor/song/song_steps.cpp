@@ -120,6 +120,7 @@ void SongSteps::EnterNotes(const PlayedInput& input) {
       const int index = EnterStep(edit.song.tracks[t], cursor, step, bar, edit.song.length,
                                   input.msg.NoteNumber(), input.msg.Velocity());
       if (index < 0) continue;
+      CopyNotesToLinked(edit.song, {t, index});
       const Item& clip = clips[index];
       for (const Note& note : clip.notes) {
         if (note.pitch == input.msg.NoteNumber() && std::fabs(clip.start + note.start - cursor) < kHair)
@@ -127,6 +128,7 @@ void SongSteps::EnterNotes(const PlayedInput& input) {
       }
       if (clips.size() > before) made.insert(t == mModel.row ? made.begin() : made.end(), clip.identity);
     }
+    LinkTake(edit.song, {made.begin(), made.end()});
   }
   if (!made.empty()) mModel.selection.Choose(std::move(made));
   mModel.Touch();

@@ -15,11 +15,21 @@ bool IsNear(float a, float b) {
   return std::fabs(a - b) <= kSamePlace;
 }
 
-// A route counts unless the user has unlinked its tracks.
+bool AreUnlinkedByHand(const Project& song, int a, int b) {
+  return (song.tracks[a].unlinkMask >> b & 1) || (song.tracks[b].unlinkMask >> a & 1);
+}
+
+// Of these rows those that the user has unlinked from others of them.
+int UnlinkedOf(const Project& song, int rows) {
+  int apart = 0;
+  for (int a = 0; a < kOscTracks; ++a)
+    for (int b = 0; b < kOscTracks; ++b)
+      if ((rows >> a & rows >> b & 1) && AreUnlinkedByHand(song, a, b)) apart |= 1 << a;
+  return apart;
+}
+
 bool AreRouted(const Project& song, const BlockTies& ties, int a, int b) {
-  const auto hasBit = [](uint32_t mask, int bit) { return (mask >> bit & 1) != 0; };
-  if (hasBit(song.tracks[a].unlinkMask, b) || hasBit(song.tracks[b].unlinkMask, a)) return false;
-  return hasBit(ties.feeds[a], b) || hasBit(ties.feeds[b], a);
+  return !AreUnlinkedByHand(song, a, b) && ((ties.feeds[a] >> b & 1) || (ties.feeds[b] >> a & 1));
 }
 
 bool ShareArpeggiator(const BlockTies& ties, int a, int b) {
@@ -99,38 +109,41 @@ TrackMasks GroupsByNumber(const Project& song) {
 }
 
 // Copies whose tracks went apart: those that are still together stay linked. So do copies that no group had
-// brought together, see LinkTunes.
+// brought together, see LinkTunes, but for tracks that the user has unlinked.
 void PartCopies(Project& song, const TrackMasks& before, const TrackMasks& groups) {
   struct Copies {
-    int rows = 0, top = 0;                          // bit by bit; the uppermost
-    std::array<int, kOscTracks> count{}, number{};  // for the first track of each group
+    int rows = 0;  // bit by bit
+    std::array<int, kOscTracks> count{}, number{};
   };
-  const auto firstOf = [&](int row) { return std::countr_zero(static_cast<unsigned>(groups[row])); };
   std::unordered_map<int, Copies> links;
   for (int row = 0; row < kOscTracks; ++row) {
     for (const Item& clip : song.tracks[row].items) {
       if (clip.linkId == 0) continue;
       Copies& copies = links[clip.linkId];
-      if (copies.rows == 0) copies.top = row;
       copies.rows |= 1 << row;
-      ++copies.count[firstOf(row)];
+      ++copies.count[row];
     }
   }
-  std::erase_if(links, [&](const auto& link) { return (link.second.rows & ~before[link.second.top]) != 0; });
 
   FreeLinkIds free(song);
   for (auto& [link, copies] : links) {
+    const bool areOfGroup = (copies.rows & ~before[std::countr_zero(unsigned(copies.rows))]) == 0;
+    const int apart = UnlinkedOf(song, copies.rows);
     bool isKept = false;
-    for (int first = 0; first < kOscTracks; ++first) {
-      if (copies.count[first] < 2) continue;
-      copies.number[first] = isKept ? free.Next() : link;
-      isKept = true;
+    for (int left = copies.rows, together = 0; left != 0; left &= ~together) {
+      const int first = std::countr_zero(unsigned(left));
+      together = left & (areOfGroup ? groups[first] : apart >> first & 1 ? 1 << first : ~apart);
+      int count = 0;
+      for (int row = first; row < kOscTracks; ++row) count += together >> row & 1 ? copies.count[row] : 0;
+      if (count < 2) continue;
+      const int number = std::exchange(isKept, true) ? free.Next() : link;
+      for (int row = first; row < kOscTracks; ++row)
+        if (together >> row & 1) copies.number[row] = number;
     }
   }
   for (int row = 0; row < kOscTracks; ++row)
     for (Item& clip : song.tracks[row].items)
-      if (const auto its = links.find(clip.linkId); its != links.end())
-        clip.linkId = its->second.number[firstOf(row)];
+      if (clip.linkId != 0) clip.linkId = links[clip.linkId].number[row];
 }
 
 bool PlayTheSame(const Item& a, const Item& b) {
@@ -322,9 +335,26 @@ int UpdateLinks(Project& song, const BlockTies& ties) {
 
 void LinkTunes(Project& song, const std::vector<int>& rows, const ClipSet& others) {
   const auto areTogether = [&](int a, int b) {
-    return std::any_of(rows.begin(), rows.end(), [&](int its) { return (its >> a & its >> b & 1) != 0; });
+    return std::any_of(rows.begin(), rows.end(), [&](int its) {
+      its &= ~UnlinkedOf(song, its);
+      return (its >> a & its >> b & 1) != 0;
+    });
   };
   LinkEqualClips(song, areTogether, [&](const Item& clip) { return !others.contains(clip.identity); });
+}
+
+void LinkTake(Project& song, const ClipSet& clips) {
+  if (clips.size() < 2) return;
+  SortClips(song);
+  int rows = 0;
+  ClipSet others;
+  ForEachClip(song, [&](int row, const Item& clip) {
+    if (clips.contains(clip.identity))
+      rows |= 1 << row;
+    else
+      others.insert(clip.identity);
+  });
+  LinkTunes(song, {rows}, others);
 }
 
 int PutInOrder(Project& song, const BlockTies& ties) {

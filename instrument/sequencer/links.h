@@ -29,8 +29,10 @@ int TracksOfClip(const Project& song, ClipPlace place);
 // before. The result has a bit for each track that came into a group.
 int UpdateLinks(Project& song, const BlockTies& ties);
 // For each tune the rows that play it, bit by bit: its clips there become linked copies, though the rows may
-// have nothing else to do with each other. The others are older.
+// have nothing else to do with each other, unless the user has unlinked them. The others are older.
 void LinkTunes(Project& song, const std::vector<int>& rows, const ClipSet& others);
+// The same for clips that keys have written, on whatever rows they have played.
+void LinkTake(Project& song, const ClipSet& clips);
 // All that happens to a song when an editor looks at it. So whoever compares songs does the same first: it is
 // no change. Gives what UpdateLinks gives.
 int PutInOrder(Project& song, const BlockTies& ties);

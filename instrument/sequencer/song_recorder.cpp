@@ -70,13 +70,17 @@ bool SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& s
   const auto notes = everything ? mKeys.TakeAll() : mKeys.TakePast(now.clock);
   const auto curves = mMoves.Take(now);
   const bool hasJumped = std::exchange(mHasJumped, false);
-  const double end = hasJumped ? mJumpedFrom : IsNearEnd(now, settings) ? settings.range.end : now.beat;
+  const bool isNearEnd = IsNearEnd(now, settings);
+  const double end = hasJumped ? mJumpedFrom : isNearEnd ? settings.range.end : now.beat;
   bool grows = false;
   for (int t = 0; t < kOscTracks; ++t) {
     RecordClip& clip = mClips[t];
     Track& track = song.tracks[t];
     for (const RecordedNote& note : notes) {
-      if (note.tracks >> t & 1) clip.Add(track, note, rules);
+      if (!(note.tracks >> t & 1)) continue;
+      const size_t clips = track.items.size();
+      clip.Add(track, note, rules);
+      if (track.items.size() > clips) mMade.insert(track.items.back().identity);
     }
     if (!clip.IsOpen()) continue;
     grows = true;
@@ -84,6 +88,7 @@ bool SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& s
     if (const int index = clip.IndexIn(track); index >= 0) CopyNotesToLinked(song, {t, index});
     if (hasJumped) clip.Close(track, rules);
   }
+  if (hasJumped || isNearEnd) LinkTake(song, std::exchange(mMade, {}));
   PutCurves(song, curves, nameOf);
   return grows || !curves.empty();
 }
@@ -109,6 +114,7 @@ void SongRecorder::PutCurves(Project& song, const std::vector<RecordedCurve>& cu
 
 void SongRecorder::CloseClips(Project& song, const Settings& settings) {
   for (int t = 0; t < kOscTracks; ++t) mClips[t].Close(song.tracks[t], RulesOf(settings));
+  LinkTake(song, std::exchange(mMade, {}));
 }
 
 bool SongRecorder::HasOpenClips() const {

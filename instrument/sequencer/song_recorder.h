@@ -4,6 +4,7 @@
 #include <functional>
 #include <string>
 
+#include "instrument/sequencer/clips.h"
 #include "instrument/sequencer/record_clip.h"
 #include "instrument/sequencer/recorded_keys.h"
 #include "instrument/sequencer/recorded_moves.h"
@@ -68,6 +69,7 @@ class SongRecorder {
   RecordedKeys mKeys;
   RecordedMoves mMoves;
   std::array<RecordClip, kOscTracks> mClips;
+  ClipSet mMade;            // clips of this pass. They are linked in the end, when they have their length
   SongTime mLast;           // of Follow
   bool mHasJumped = false;  // since the last PutInto
   double mJumpedFrom = 0;

@@ -10,6 +10,7 @@
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/factory_content.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/song_rows.h"
 
 namespace editor {
@@ -29,12 +30,19 @@ class LinkedRows : public testing::TestWithParam<const char*> {
     open.velmora.SetSampleRate(kRate);
     open.velmora.SetBlockSize(512);
     open.velmora.OnReset();
-    EXPECT_TRUE(open.velmora.Presets().LoadPreset((presets / (std::string(GetParam()) + ".fxp")).string()));
+    if (AreUnlinked()) {
+      for (const int block : {1, 3})
+        open.velmora.SendParameterValueFromUI(BlockParamIndex(block, BlockParam::kOscOn), 1);
+    } else {
+      EXPECT_TRUE(open.velmora.Presets().LoadPreset((presets / (std::string(GetParam()) + ".fxp")).string()));
+    }
     open.velmora.Song().mSequencer.mPreCount = false;
     open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
     Play(0.05);
   }
 
+  // A new sound: its rows have only their music in common.
+  static bool AreUnlinked() { return *GetParam() == 0; }
   void Play(double seconds) { open.Live(seconds); }
   void Pause() { open.Window().Advance(0.6); }  // no double click
   int Below(int n) { return static_cast<int>(mRandom() % static_cast<unsigned>(n)); }
@@ -171,7 +179,8 @@ class LinkedRows : public testing::TestWithParam<const char*> {
     for (int a = 0; a < kOscTracks; ++a) {
       for (int b = a + 1; b < kOscTracks; ++b) {
         const int group = song.tracks[a].linkGroup;
-        if (group == 0 || song.tracks[b].linkGroup != group) continue;
+        const bool areLinked = group != 0 && song.tracks[b].linkGroup == group;
+        if (!areLinked && !(AreUnlinked() && a != 2 && b < 4 && b != 2)) continue;
         if (NotesOf(song.tracks[a]) != NotesOf(song.tracks[b]))
           rows += std::to_string(a + 1) + ": " + RowText(song, a) + ", " + std::to_string(b + 1) + ": " +
                   RowText(song, b) + "\n";
@@ -198,7 +207,8 @@ TEST_P(LinkedRows, HaveTheSameNotesWhateverIsDone) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Sounds, LinkedRows,
-                         testing::Values("Keys/Winter Grand", "Drums/Circuit Kit", "Strings/Rosin Cello"));
+                         testing::Values("Keys/Winter Grand", "Drums/Circuit Kit", "Strings/Rosin Cello",
+                                         ""));
 
 }  // namespace
 }  // namespace editor

@@ -323,7 +323,15 @@ TEST_F(SongPlayedIn, ATuneThatComesToSeveralRowsIsEditedAsOne) {
     Click(SongButton::kPaste);
     return true;
   };
-  for (const std::function<bool()>& bring : {std::function<bool()>(import), std::function<bool()>(paste)}) {
+  const auto record = [&] {
+    open.velmora.ResetToDefaults();
+    SwitchOn(0b1011);
+    Click(SongButton::kRecord);
+    Strike(60, 0.4);
+    Click(SongButton::kPlay);
+    return true;
+  };
+  for (const std::function<bool()>& bring : {std::function<bool()>(import), {paste}, {record}}) {
     ASSERT_TRUE(bring());
     Play(0.1);
     ASSERT_EQ(Written(), 0b1011);

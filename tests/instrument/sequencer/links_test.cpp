@@ -17,6 +17,9 @@ BlockTies Feeds(int from, int to) {
 Item& Clip(Project& song, int row, int index = 0) {
   return song.tracks[row].items[index];
 }
+const Item& Clip(const Project& song, int row, int index) {
+  return song.tracks[row].items[index];
+}
 
 TEST(Links, TracksOfBlocksThatFeedEachOtherAreRelated) {
   BlockTies ties = Feeds(0, 1);
@@ -94,6 +97,35 @@ TEST(Links, ATuneOnRowsWithoutAGroupStaysLinked) {
     for (const int row : {3, 6}) EXPECT_EQ(Clip(song, row).linkId, Clip(song, 0).linkId);
     EXPECT_EQ(Clip(song, 5).linkId, 0) << "another tune that happens to be the same";
   }
+}
+
+TEST(Links, ATakeIsOneTuneButForRowsThatTheUserHasUnlinked) {
+  const BlockTies ties = Feeds(0, 1);
+  const Item take = MakeItem(4, 4, {MakeNote(0, 1, 60)}), older = MakeItem(8, 4, {MakeNote(0, 1, 60)});
+  const auto linksOf = [](const Project& song, int index) {
+    std::string links;
+    for (int row = 0; row < 5; ++row) links += std::to_string(Clip(song, row, index).linkId);
+    return links;
+  };
+  const auto record = [&](Project& song) {
+    ClipSet clips;
+    for (int row = 0; row < 5; ++row) {
+      song.tracks[row].items = {older, take};  // as it is written
+      for (Item& clip : song.tracks[row].items) clip.identity = NewIdentity();
+      clips.insert(Clip(song, row, 1).identity);
+    }
+    LinkTake(song, clips);
+  };
+  Project song;
+  record(song);
+  EXPECT_EQ(linksOf(song, 0) + " " + linksOf(song, 1), "11111 00000");
+
+  UpdateLinks(song, ties);
+  UnlinkTracks(song, song.tracks[0].linkGroup);
+  UpdateLinks(song, ties);
+  EXPECT_EQ(linksOf(song, 0), "00111") << "what was there";
+  record(song);
+  EXPECT_EQ(linksOf(song, 0), "00111") << "and the next one";
 }
 
 TEST(Links, TheUsersOwnLinksHoldUntilHeUnlinks) {

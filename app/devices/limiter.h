@@ -3,8 +3,8 @@
 #include <algorithm>
 
 // Keeps the loudest frames within full scale. What stays below passes as it is and without delay. The gain
-// falls at once, waits until the sound has come well below, and returns slowly: else it would tear a chord at
-// each of its waves.
+// falls at once, waits until the sound has come well below for longer than a chord beats, and returns slowly:
+// else it would cut that chord's tops again and again.
 class Limiter {
  public:
   void Reset(double sampleRate) {
@@ -28,7 +28,7 @@ class Limiter {
   }
 
  private:
-  static constexpr double kWaitSeconds = 0.05, kReturnSeconds = 0.5;
+  static constexpr double kWaitSeconds = 0.5, kReturnSeconds = 0.5;
   static constexpr double kNear = 0.8, kThere = 0.9999;
 
   double mGain = 1, mReturn = 0;

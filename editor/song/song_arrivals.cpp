@@ -13,8 +13,9 @@ namespace {
 enum class Others { kNone, kPlayAlong, kGo };
 
 // Renders of an old piece, for instance. The first track is only heard by sidechains.
-bool HasSounds(const Project& song) {
-  return std::any_of(song.audioTracks.begin() + 1, song.audioTracks.end(),
+bool HasSounds(const Project& song, const SongServices& services) {
+  return std::any_of(song.audioTracks.begin() + (services.HasListeningBlock() ? 0 : 1),
+                     song.audioTracks.end(),
                      [](const AudioTrack& track) { return !track.muted && !track.items.empty(); });
 }
 
@@ -34,7 +35,7 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
                               : "No oscillator plays these keys.");
 
   const bool isAlone =
-      arrival.Replaces() ? OthersThan(song, stage, rows) == 0 && !HasSounds(song) : !HasClips(song);
+      arrival.Replaces() ? OthersThan(song, stage, rows) == 0 && !HasSounds(song, services) : !HasClips(song);
   const auto put = [&](Project& song) {
     const std::string_view reason = arrival.put(song, rows, goes);
     return reason.empty() ? WhyUnfit(song) : reason;
@@ -81,7 +82,7 @@ void Receive(SongModel& model, SongTransport& transport, Arrival arrival) {
   const int others = arrival.rows.empty()
                          ? OthersThan(model.Song(), stage, arrival.tunes, arrival.from, arrival.to)
                          : OthersThan(model.Song(), stage, arrival.rows);
-  if (isByHand || !(others != 0 || (arrival.Replaces() && HasSounds(model.Song()))))
+  if (isByHand || !(others != 0 || (arrival.Replaces() && HasSounds(model.Song(), model.Services()))))
     return Land(model, transport, arrival, Others::kNone);
   model.ask(QuestionAbout(others), [&model, &transport, others, arrival = std::move(arrival)](bool yes) {
     const Others stay = others != 0 ? Others::kPlayAlong : Others::kNone;

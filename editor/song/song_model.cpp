@@ -191,6 +191,7 @@ int SongModel::RelatedTracks(int tracks, bool withArpeggiators) const {
 Stage SongModel::PlayedOn(const std::vector<Tune>& tunes) const {
   Stage stage{mServices.Ties(), mServices.BlocksOn(), mServices.PlainBlocks()};
   for (int t = 0; t < kOscTracks; ++t) std::tie(stage.keys[t].low, stage.keys[t].high) = mServices.KeysOf(t);
+  stage.layers = LayersOf(mSong, stage);
   // In an empty song it goes where the keys do. But nobody means a row that can't play it.
   const bool isEmpty = HasChosenTracks() && RowsWithNotes(mSong) == 0;
   const int chosen = mAreMeant || isEmpty ? KeyTracks() : 0;

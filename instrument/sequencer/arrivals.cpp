@@ -89,9 +89,9 @@ int CountAll(const Tune& tune) {
   return std::accumulate(tune.struck.begin(), tune.struck.end(), 0);
 }
 
-// Where a tune may return to. In a finished sound it wakes nothing for that.
+// Where a tune may return to. In a finished sound it wakes nothing for that, and a layer is no home.
 int HomeOf(const Stage& stage, const Tune& tune) {
-  return First(tune.home) & (IsNew(stage) ? kAllRows : stage.on);
+  return First(tune.home) & (IsNew(stage) ? kAllRows : stage.on & ~stage.layers);
 }
 
 int LinkedParts(const Project& song, const Stage& stage) {
@@ -101,14 +101,16 @@ int LinkedParts(const Project& song, const Stage& stage) {
   return parts & ~rows ? 0 : rows;
 }
 
-// Those that share the keyboard: none of them plays all of it.
+// Those that share the keyboard: none of them plays all of it, or those that do are layers.
 int PartsOfKeyboard(const Project& song, const Stage& stage) {
   const int parts = stage.on & ~WokenBlocks(song, stage);
   Tune all;
   all.struck.fill(1);
   const int heard = CountHeard(stage, parts, all);
-  for (const int seat : SeatsOf(song, stage))
-    if ((seat & parts) && CountHeard(stage, seat & parts, all) == heard) return 0;
+  for (const int seat : SeatsOf(song, stage)) {
+    const int its = seat & parts;
+    if (its != 0 && (its & ~stage.layers) && CountHeard(stage, its, all) == heard) return 0;
+  }
   return parts;
 }
 
@@ -161,6 +163,22 @@ int RowsWithNotes(const Project& song, float from, float to) {
       if (clip.start < to - kTouching && EndOf(clip) > from + kTouching) rows |= !clip.notes.empty() << row;
   });
   return rows;
+}
+
+int LayersOf(const Project& song, const Stage& stage) {
+  Tune all;
+  all.struck.fill(1);
+  int whole = 0, layers = 0;
+  ForEachRow(stage.on & RowsWithNotes(song), [&](int row) {
+    whole |= (CountHeard(stage, 1 << row, all) == CountHeard(stage, stage.on, all)) << row;
+  });
+  ForEachRow(whole, [&](int row) {
+    int alike = 0;
+    ForEachRow(whole,
+               [&](int other) { alike |= PlayTheSame(song.tracks[row], song.tracks[other]) << other; });
+    if (std::popcount(unsigned(alike)) > std::max(std::popcount(unsigned(layers)), 1)) layers = alike;
+  });
+  return layers;
 }
 
 int RowsOfInstrument(const Project& song, const Stage& stage) {

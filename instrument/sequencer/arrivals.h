@@ -22,6 +22,7 @@ struct Stage {
     int low = 0, high = 127;
   };
   std::array<Keys, kOscTracks> keys{};  // that play each block
+  int layers = 0;                       // see LayersOf
 };
 
 struct Tune {
@@ -35,7 +36,7 @@ struct Tune {
 // - Blocks that belong together are one instrument, and if there is no other one, it plays everything.
 // - In other sounds, and in a new one, where only plain blocks are on, each tune has a row of its own that
 //   plays most of it. One that no row plays has none. A single one lies wherever the keys play.
-// - Parts of one keyboard play everything together, unless each tune finds its old row.
+// - Parts of one keyboard and layers play everything together, unless each tune finds its old row.
 // What has notes is left alone if the tunes `spare` it.
 std::vector<int> FindRows(const Project& song, const Stage& stage, const std::vector<Tune>& tunes,
                           bool spare = false);
@@ -55,6 +56,9 @@ std::vector<int> SeatsFor(const Project& song, const Stage& stage, const Tune& t
 // Most notes of the tune lie on keys that play the rows.
 bool AreFor(const Stage& stage, int rows, const Tune& tune);
 
+// Of the blocks that play the whole keyboard, those that have the same notes in the song: whoever made it
+// took them for one instrument, though nobody has linked them. 0 when each has a part of its own.
+int LayersOf(const Project& song, const Stage& stage);
 int RowsWithNotes(const Project& song, float from = 0, float to = kMaxSongLength);  // in these beats
 // Plain blocks that are on only because of the notes that they have.
 int BlocksToSleep(const Project& song, const Stage& stage);

@@ -128,25 +128,6 @@ class SongOnAnySound : public testing::TestWithParam<int> {
     }
     return keys;
   }
-  // Keys that lie on no row whose block plays them.
-  std::string Unheard() {
-    const Project song = open.velmora.Song().GetMidiSequencerProject();
-    const auto value = [&](int block, int param) { return open.velmora.BlockValue(block, param); };
-    std::string keys;
-    for (int key = kLowest; key <= kHighest; key += kStep) {
-      bool isHeard = false;
-      for (int b = 0; b < kNumBlocks; ++b) {
-        const bool isInside =
-            !open.velmora.BlockSwitch(b, BlockParam::kSplitOn) ||
-            (key >= value(b, BlockParam::kSplitLow) && key <= value(b, BlockParam::kSplitHigh));
-        if (!isInside || !open.velmora.BlockSwitch(b, BlockParam::kOscOn)) continue;
-        for (const Item& clip : song.tracks[b].items)
-          for (const Note& note : clip.notes) isHeard |= note.pitch == key;
-      }
-      if (!isHeard) keys += " " + std::to_string(key);
-    }
-    return keys;
-  }
   // Blocks that were heard with any key, but are silent while the song plays.
   std::string SilentInSong(const Heard& heard) {
     std::array<float, kNumBlocks> played{};
@@ -250,15 +231,13 @@ TEST_P(SongOnAnySound, KeysTakesAndFilesPlayWhatTheKeysPlayWithoutIt) {
     Run(0.02);
     ASSERT_TRUE(open.Graphics().AnswerDialog("Import (2)"));
     Run(0.02);
-    if (hasSong) {
-      if (open.Graphics().IsDialogOpen()) open.Graphics().AnswerDialog("No");
-      Run(0.02);
-      EXPECT_EQ(Unheard(), "") << "in an import";
-    } else {
-      EXPECT_EQ(NotWritten(without), "") << "in an import";
-      EXPECT_EQ(SilentInSong(without), "") << "in an import";
-      EXPECT_EQ(BlocksOn(), on);
-    }
+    if (open.Graphics().IsDialogOpen()) open.Graphics().AnswerDialog("No");
+    Run(0.02);
+    EXPECT_EQ(NotWritten(without), "") << "in an import";
+    EXPECT_EQ(SilentInSong(without), "") << "in an import";
+    EXPECT_EQ(BlocksOn(), on);
+    for (const AudioTrack& track : open.velmora.Song().GetMidiSequencerProject().audioTracks)
+      EXPECT_TRUE(track.items.empty()) << "of the song before";
 
     iplug::IByteChunk chunk;
     open.velmora.SerializeState(chunk);

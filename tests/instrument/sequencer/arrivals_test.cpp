@@ -57,6 +57,8 @@ TEST(Arrivals, FindTheirRows) {
       {"one tune after instruments that somebody made", 0b111, 0, 0, 0, "ABC", {0}, "123", "4", "123"},
       {"layers that nobody linked", 0b1011, 0, 0, 0, "", {0}, "-", "124", "124"},
       {"the same with their last tune", 0b1011, 0, 0, 0, "AA.A", {0}, "-", "124", "124"},
+      {"a piece for layers, as their last tune tells", 0b11, 0, 0, 0, "AA", {1, 2}, "12", "3 4", "12 12"},
+      {"and for instruments that had their own", 0b11, 0, 0, 0, "AB", {1, 2}, "12", "3 4", "1 2"},
       {"the lead of the same band", 0b111, 0, 0, 0, "AB.", {4}, "12", "3", "3"},
       {"a lead whose row sleeps here", 0b11, 0, 0, 0, "", {16}, "-", "12", "12"},
       {"a pair is one instrument of several", 0b111, 0, 0b10, 0, "", {1, 2, 4}, "-", "12 4 3", "12 4 3"},
@@ -68,6 +70,7 @@ TEST(Arrivals, FindTheirRows) {
     SCOPED_TRACE(c.what);
     Project song = SongOf(c.song);
     Stage stage{{}, c.on, c.plain, c.chosen};
+    stage.layers = LayersOf(song, stage);
     stage.ties.feeds[0] = static_cast<uint8_t>(c.linkedToFirst);
     const std::vector<Tune> tunes = TunesFrom(c.homes);
     const int others = c.chosen != 0 ? 0 : OthersThan(song, stage, tunes);

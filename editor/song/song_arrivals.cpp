@@ -1,6 +1,7 @@
 #include "editor/song/song_arrivals.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "instrument/sequencer/limits.h"
 
@@ -19,6 +20,25 @@ bool HasSounds(const Project& song, const SongServices& services) {
                      [](const AudioTrack& track) { return !track.muted && !track.items.empty(); });
 }
 
+// Clips that somebody has tapped into an empty song, but not filled, are nothing to keep.
+void DropEmptyClips(Project& song) {
+  bool hasMusic = false;
+  ForEachClip(song,
+              [&](int, const Item& clip) { hasMusic |= !clip.notes.empty() || !clip.samplePath.empty(); });
+  for (int row = 0; row < CountRows(song) && !hasMusic; ++row) ClipsOf(song, row).clear();
+}
+
+// A plain block that comes to a finished sound is set as loud as the others there.
+void Blend(SongServices& services, const Stage& stage) {
+  const int parts = stage.on & ~stage.plain;
+  double level = 0;
+  for (int row = 0; row < kOscTracks; ++row)
+    if (parts >> row & 1) level += services.TrackLevel(row) / std::popcount(unsigned(parts));
+  const int woken = parts != 0 ? services.BlocksOn() & ~stage.on & stage.plain : 0;
+  for (int row = 0; row < kOscTracks; ++row)
+    if (woken >> row & 1) services.SetTrackLevel(row, std::min(level, services.TrackLevel(row)));
+}
+
 void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Others others) {
   SongServices& services = model.Services();
   model.Settle();
@@ -28,6 +48,7 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
   stage.on &= ~asleep;
   Project song = model.Song();
   if (goes) EmptySong(song);
+  DropEmptyClips(song);
   const std::vector<int> rows =
       arrival.rows.empty() ? FindRows(song, stage, arrival.tunes, stay) : arrival.rows;
   if (!rows.empty() && std::none_of(rows.begin(), rows.end(), [](int its) { return its != 0; }))
@@ -49,10 +70,14 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
       services.SetMidiSeqTimeSignature(arrival.timing.meterNum, arrival.timing.meterDen);
     }
     if (asleep != 0) services.SwitchBlocksOff(asleep);
-    SongEdit edit(model);
-    if (goes) EmptySong(edit.song);
-    if (!put(edit.song).empty()) return edit.Cancel();
-    LinkTunes(edit.song, rows, before);
+    {
+      SongEdit edit(model);
+      if (goes) EmptySong(edit.song);
+      DropEmptyClips(edit.song);
+      if (!put(edit.song).empty()) return edit.Cancel();
+      LinkTunes(edit.song, rows, before);
+    }
+    Blend(services, stage);
   });
   std::vector<uint32_t> taken;
   ForEachClip(model.Song(), [&](int, const Item& clip) {

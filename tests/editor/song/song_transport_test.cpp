@@ -274,7 +274,10 @@ TEST(SongCommands, ATuneInAnEmptySongIsHeardFirstAndTheNextCopyGoesBehindIt) {
     Desk desk(song);
     desk.model.selection.Choose({desk.model.Song().tracks[0].items[0].identity});
     desk.commands.Copy();
-    desk.fake.Change([](Project& its) { its = {}; });
+    desk.fake.Change([](Project& its) {
+      its = {};
+      its.tracks[0].items = {MakeItem(2, 1)};  // somebody has tapped there
+    });
     desk.model.BeginAnew();
     desk.transport.BeginAnew();
     desk.commands.Paste();

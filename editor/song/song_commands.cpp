@@ -367,9 +367,7 @@ void SongCommands::SetLength(std::string_view text) {
     SetSongLength(edit.song, LengthOfBars(edit.song, bars));
   }
   // A song that plays finds back by itself.
-  const double length = mModel.Song().length;
-  if (!mTransport.IsPlaying() && mTransport.Position() >= length)
-    mTransport.MoveTo(length - mModel.Grid().step);
+  if (!mTransport.IsPlaying() && mTransport.Position() >= mModel.Song().length) mTransport.MoveTo(0);
 }
 
 void SongCommands::AddRegion(double start, double end) {

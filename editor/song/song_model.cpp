@@ -15,6 +15,13 @@ namespace {
 constexpr float kHair = 0.001f;  // beats
 constexpr int kMostTries = 3;    // against those who change the song at the same time
 
+// Of the blocks, bit by bit.
+int RowsWithClips(const Project& song) {
+  int rows = 0;
+  for (int t = 0; t < kOscTracks; ++t) rows |= !song.tracks[t].items.empty() << t;
+  return rows;
+}
+
 }  // namespace
 
 // --- Exchange with the instrument
@@ -125,6 +132,9 @@ bool SongModel::Commit(bool keepsStep) {
       record();
     });
   }
+  // Whoever deletes the only clip of a row that sleeps has tapped there by mistake.
+  const int chosen = ChosenTracks();
+  if (!mIsRecording && (RowsWithClips(mCommitted) & chosen) != 0 && AreBare(chosen)) ForgetArmed();
   mCommitted = mSong;
   return true;
 }
@@ -156,9 +166,7 @@ int SongModel::Sleeping(int tracks) const {
 }
 
 bool SongModel::AreBare(int tracks) const {
-  for (int t = 0; t < kOscTracks; ++t)
-    if ((tracks >> t & 1) && !mSong.tracks[t].items.empty()) return false;
-  return tracks != 0 && Sleeping(tracks) == tracks;
+  return tracks != 0 && (RowsWithClips(mSong) & tracks) == 0 && Sleeping(tracks) == tracks;
 }
 
 void SongModel::WakeBlocks(int tracks) {

@@ -130,12 +130,12 @@ TEST(SongModel, KeysFollowAChosenClipThatAnUndoTakesBack) {
   EXPECT_EQ(model.KeyTracks(), 1 << 0);
 }
 
-TEST(SongModel, AnUndoneTapOnASleepingRowLeavesTheKeysToTheSound) {
+TEST(SongModel, ATapOnASleepingRowThatIsTakenBackLeavesTheKeysToTheSound) {
   FakeSong fake(Song());
   SongModel model(fake);
   model.Follow();
   ASSERT_EQ(model.KeyTracks(), 1 << 0);
-  for (const int row : {4, 0}) {
+  for (const auto& [row, isDeleted] : {std::pair(4, false), {4, true}, {0, false}}) {
     uint32_t clip = 0;
     {
       SongEdit edit(model);
@@ -144,7 +144,12 @@ TEST(SongModel, AnUndoneTapOnASleepingRowLeavesTheKeysToTheSound) {
     model.selection.Choose({clip});
     model.ArmChosenTracks();
     EXPECT_EQ(model.KeyTracks(), 1 << row);
-    fake.Undo();
+    if (isDeleted) {
+      SongEdit edit(model);
+      DeleteClips(edit.song, {clip});
+    } else {
+      fake.Undo();
+    }
     model.Follow();
     EXPECT_EQ(model.KeyTracks(), 1 << 0);
     EXPECT_EQ(model.FocusedRow(), row == 0 ? 0 : -1);

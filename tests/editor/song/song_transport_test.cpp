@@ -360,7 +360,7 @@ TEST(SongCommands, OnlyANumberOfBarsIsALength) {
   desk.transport.MoveTo(14);
   desk.commands.SetLength("2");
   EXPECT_EQ(desk.fake.song.length, 8);
-  EXPECT_EQ(desk.fake.now.beat, 7.5);
+  EXPECT_EQ(desk.fake.now.beat, 0) << "a take goes on in time";
   EXPECT_EQ(desk.commands.Bars(), 2);
 }
 

@@ -38,7 +38,10 @@ bool StreamWatch::IsLost(int64_t frames) {
     const double times = static_cast<double>(frames - mFramesThen) / (mRate * (now - mThen));
     // Buffers that fill at the start look fast too.
     if (mInRealTime && mRuns && times > kFastest) return true;
-    mRuns = mRuns || times > 0.5;
+    // So does a device whose buffers are full before it begins.
+    const bool keepsUp = times > 0.5;
+    mRuns = mRuns || (keepsUp && mKeptUp);
+    mKeptUp = keepsUp;
     mThen = now;
     mFramesThen = frames;
   }

@@ -16,7 +16,7 @@ class StreamWatch {
   void Restart(double now);
 
   int mRate = 0;
-  bool mInRealTime = true, mRuns = false;
+  bool mInRealTime = true, mRuns = false, mKeptUp = false;
   int64_t mFrames = 0, mFramesThen = 0;
   double mLastCall = 0, mLastChange = 0, mThen = 0;
 };

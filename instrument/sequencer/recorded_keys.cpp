@@ -9,11 +9,19 @@ namespace {
 
 constexpr double kShortestNote = 0.01;
 constexpr double kOverlap = 0.0002;    // beats, so that an arpeggio goes on from one note to the next
-constexpr double kLate = 0.125;        // beats; who chooses a coarser grid wants later keys on it
+constexpr double kLate = 0.2;          // beats; who chooses a coarser grid wants later keys on it
 constexpr double kEarly = 0.1;         // beats by which a downbeat may be struck too early
 constexpr double kHandSeconds = 0.04;  // in which the fingers of a chord come down
 
 }  // namespace
+
+// Of changes behind the same step each lies behind the one before.
+double RecordedKeys::Follow(double clock, double place) {
+  const bool isSame = std::fabs(place - mBehind) < kShortestNote;
+  if (isSame) place = std::max(place, mBehind + (clock > mBehindAt ? kOverlap : 0));
+  mBehindAt = clock;
+  return mBehind = place;
+}
 
 void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& at, const RecordGrid& grid,
                          const BeatRange& range, const StepsBefore& steps) {
@@ -23,21 +31,25 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   if (beat >= range.end) beat = range.start + std::fmod(beat - range.start, range.Length());
   key.origin = beat >= range.start ? range.start : 0;
   double start = std::max(key.origin + grid.Snap(beat - key.origin), 0.0);
-  const double behind = beat - steps.missed;
-  const bool isBehind = grid.beats > 0 && behind > start && behind < start + kLate;
-  if (isBehind) start = behind;
   if (grid.beats <= 0) start = std::max(start - steps.meant, key.origin);
   key.begins = at.clock + start - beat;
   // A chord that lies half a step beside the grid isn't torn apart.
   const auto isOfChord = [&](const Key& other) {
     const double way = other.begins - key.begins;
     return other.note.pitch != note.pitch && at.seconds - other.seconds < kHandSeconds &&
-           std::fabs(way) > kOverlap && std::fabs(way) < 1.5 * grid.beats && start + way >= key.origin;
+           std::fabs(way) > kShortestNote && std::fabs(way) < 1.5 * grid.beats && start + way >= key.origin;
   };
   const auto chord = std::find_if(mKeys.begin(), mKeys.end(), isOfChord);
-  if (grid.beats > 0 && !isBehind && chord != mKeys.end()) {
+  if (grid.beats > 0 && chord != mKeys.end()) {
     start += chord->begins - key.begins;
     key.begins = chord->begins;
+  }
+  const double behind = beat - steps.missed;
+  const bool isBehind =
+      grid.beats > 0 ? behind > start && behind < start + kLate : steps.meant != 0 && behind >= start;
+  if (isBehind) {
+    key.begins = Follow(at.clock, at.clock - steps.missed);
+    start = beat + key.begins - at.clock;
   }
   if (grid.beats <= 0 && range.end - start < kEarly && range.Length() > kEarly) {
     key.early = range.end - start;
@@ -51,7 +63,7 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   const bool isNext = !HasHeld();  // what follows takes that step
   for (Key& other : mKeys) {
     if (other.held) continue;
-    if (isNext || other.note.pitch == note.pitch) other.DropOverhang();
+    if (isNext || other.note.pitch == note.pitch) other.GiveWayAt(key.begins);
     // A note that gave way to this one, as under the pedal, lasts until here in the song, too.
     if (other.released != at.clock || other.begins >= key.begins) continue;
     const double overlap = isBehind && other.note.pitch != note.pitch ? kOverlap : 0;
@@ -63,7 +75,9 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
 // Ends snap to the grid like beginnings, and a note is at least one step of it long.
 double RecordedKeys::Key::LengthAt(double clock) const {
   const double shortest = grid.beats > 0 ? grid.beats : kShortestNote;
-  const double since = grid.beats > 0 ? pressed : std::min(pressed, begins);
+  const double late = grid.beats / 2;  // a finger of a chord may be later
+  const double since =
+      grid.beats > 0 ? std::clamp(pressed, begins - late, begins + late) : std::min(pressed, begins);
   const double held = std::max(clock - since, shortest), from = note.start - origin;
   return std::min(std::max(grid.Snap(from + held) - from, shortest), room);
 }
@@ -79,6 +93,12 @@ void RecordedKeys::Key::DropOverhang() {
   note.length -= std::exchange(overhang, 0);
 }
 
+void RecordedKeys::Key::GiveWayAt(double clock) {
+  const double cut = std::clamp(begins + note.length - clock, 0.0, overhang);
+  note.length -= cut;
+  overhang -= cut;
+}
+
 // With an overhang it waits until no other key can change that.
 bool RecordedKeys::Key::IsPast(double clock) const {
   return clock >= begins + (held ? room : note.length) && (overhang == 0 || clock > released + kLate);
@@ -90,18 +110,22 @@ void RecordedKeys::ReleaseIf(double clock, const StepsBefore& steps, F&& matches
     if (!key.held || !matches(key)) continue;
     if (key.early > 0 && clock < key.begins) key.StayInFront();
     key.note.length = key.LengthAt(clock);
-    const double overhang = clock - steps.missed - key.begins - key.note.length;
-    if (key.grid.beats > 0 && overhang > 0 && overhang < std::min(kLate, key.room - key.note.length)) {
-      key.overhang = overhang;
-      key.note.length += overhang;
-    }
     key.released = clock;
     key.held = false;
+    const double end = key.begins + key.note.length, heard = clock - steps.missed;
+    if (key.grid.beats <= 0 || std::fabs(heard - end) > kLate) continue;
+    if (heard > end && heard < key.begins + key.room) {
+      key.overhang = Follow(clock, heard) - end;
+      key.note.length += key.overhang;
+    } else if (end > clock - steps.next + kOverlap && heard > key.begins) {
+      key.note.length = (HasHeld() ? Follow(clock, heard) : clock) - key.begins;
+    }
   }
   // The fingers of a hand go up one by one, but they mean one end. If a step has just begun, it was heard.
   if (HasHeld()) return;
   for (Key& key : mKeys) {
-    if (key.overhang == 0 || clock > key.released + kLate) continue;
+    const bool hadLastStep = key.begins + key.note.length > clock - steps.missed - kShortestNote;
+    if (key.overhang == 0 || !hadLastStep || clock > key.released + kLate) continue;
     key.DropOverhang();
     key.overhang = std::min(clock - key.begins, key.room) - key.note.length;
     key.note.length += key.overhang;

@@ -54,9 +54,11 @@ class RecordedKeys {
     double LengthAt(double clock) const;
     void StayInFront();
     void DropOverhang();
+    void GiveWayAt(double clock);
     bool IsPast(double clock) const;
   };
   bool HasHeld() const;
+  double Follow(double clock, double place);
   template <class F>
   void ReleaseIf(double clock, const StepsBefore& steps, F&& matches);
   template <class F>
@@ -64,6 +66,7 @@ class RecordedKeys {
 
   std::vector<Key> mKeys;  // in the order in which they were pressed
   int mStrikes = 0;
+  double mBehind = -1, mBehindAt = -1;  // where the last change behind a step was put, and when it came
 };
 
 }  // namespace velmora_seq

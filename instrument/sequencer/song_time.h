@@ -9,10 +9,11 @@ struct SongTime {
   double seconds = 0;  // on the listener's clock
 };
 
-// The steps of an arpeggio that had begun when a key came or went, in beats before that.
+// The steps of an arpeggio around a key that came or went, in beats before that.
 struct StepsBefore {
-  double missed = 1e9;  // this one went on as if nothing had happened
-  double meant = 0;     // this one begins anew for a first key that came a little late, 0 for none
+  double missed = 1e9;  // behind this one, which went on as if nothing had happened
+  double meant = 0;     // the first one that counts it, 0 for whichever follows
+  double next = -1e9;   // the one that comes next
 };
 
 }  // namespace velmora_seq

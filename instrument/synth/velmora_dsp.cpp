@@ -73,8 +73,8 @@ bool VelmoraDSP<double>::Arpeggiates() const {
 int VelmoraDSP<double>::PlayingStep() const {
   return Arpeggiates() && mCore->arp.HoldsNotes() ? mCore->arp.CurrentStep() : -1;
 }
-double VelmoraDSP<double>::BeatsSinceArpStep(double beat, double beatsPerFrame, bool isFirst) const {
-  return mCore->arp.BeatsSinceStep(beat, beatsPerFrame, isFirst);
+KeyAmongSteps VelmoraDSP<double>::FindKeyInArp(double beat, double beatsPerFrame, double sinceFirst) const {
+  return mCore->arp.FindKey(beat, beatsPerFrame, sinceFirst);
 }
 int VelmoraDSP<double>::SoundingPitchClasses() const {
   int classes = 0;

@@ -20,6 +20,7 @@ class BlockCore;
 class CustomWaveform;
 class Modulation;
 struct DrawnWave;
+struct KeyAmongSteps;
 template <class Sample>
 class VelmoraDSP;
 
@@ -63,7 +64,7 @@ class VelmoraDSP<double> {
   bool HasActiveVoices() const;
   bool Arpeggiates() const;
   int PlayingStep() const;  // of the arpeggiator, -1 while it is off
-  double BeatsSinceArpStep(double beat, double beatsPerFrame, bool isFirst) const;  // see Arpeggiator
+  KeyAmongSteps FindKeyInArp(double beat, double beatsPerFrame, double sinceFirst) const;  // see Arpeggiator
   int SoundingPitchClasses() const;  // of all notes that haven't been released, a bit for each of the twelve
   // No sound, no key, no pedal, and nothing that waits.
   bool IsAtRest() const;

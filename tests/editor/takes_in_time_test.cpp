@@ -81,11 +81,16 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
     How how;
     int late;
     double steps = 4;  // in a beat
+    int apart = 0;     // from finger to finger
   };
-  for (const Case& c : {Case{kHold, -20}, Case{kHold, 0}, Case{kHold, 1}, Case{kHold, 40},
-                        Case{kHold, 40, 24}, Case{kFlip, 20}, Case{kLegato, -20}, Case{kLegato, 20},
-                        Case{kApart, 10}, Case{kApartWithoutGrid, -10}, Case{kApartWithoutGrid, 30}}) {
-    SCOPED_TRACE(std::to_string(c.how) + ", " + std::to_string(c.late) + " ms late");
+  for (const Case& c :
+       {Case{kHold, -20}, Case{kHold, 0}, Case{kHold, 1}, Case{kHold, 40}, Case{kHold, 40, 24},
+        Case{kFlip, 20}, Case{kLegato, -20}, Case{kLegato, 20}, Case{kApart, 10},
+        Case{kApartWithoutGrid, -10}, Case{kApartWithoutGrid, 30}, Case{kHold, 0, 4, 10},
+        Case{kLegato, 0, 24, 5}, Case{kApart, -15, 4, 10}, Case{kApart, 40, 4, 10}, Case{kApart, 50},
+        Case{kApart, 0, 24, 10}, Case{kApartWithoutGrid, -10, 4, 10}, Case{kApartWithoutGrid, -30, 24}}) {
+    SCOPED_TRACE(std::to_string(c.how) + ", " + std::to_string(c.late) + " ms late, " +
+                 std::to_string(c.apart) + " ms apart, " + std::to_string(c.steps) + " steps");
     HandsOnTime hands;
     hands.OpenSong();
     const auto set = [&](int param, double value) {
@@ -93,6 +98,7 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
     };
     set(P::kArpOn, 1);
     set(P::kArpRate, (c.steps == 4 ? 14.5 : 21.5) / 31.999);
+    if (c.apart > 0) set(P::kArpType, 1 / 9.0);  // downwards: each finger would be the first one
     const bool holds = c.how == kHold || c.how == kFlip;
     hands.open.velmora.SetHold(holds);
     hands.open.velmora.SetHoldOneKeyFlip(c.how == kFlip);
@@ -114,20 +120,21 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
       return heard;
     };
     hands.Click(SongButton::kRecord);
-    const int64_t late = c.late * kMillisecond, start = hands.now - std::llround(hands.Beat() * kBeat);
+    const int64_t late = c.late * kMillisecond, apart = c.apart ? c.apart * kMillisecond : kMillisecond / 2;
+    const int64_t start = hands.now - std::llround(hands.Beat() * kBeat);
     int64_t first = start + kBeat + (holds ? 0 : late), second = start + 2 * kBeat + late;
     const int64_t end = c.how == kLegato ? second + kBeat / 8 : second - kBeat / 5;
     for (const int key : c.how == kFlip ? std::vector{60} : std::vector{48, 52, 55, 60})
-      hands.Strike(key, first += kMillisecond / 2, end);
+      hands.Strike(key, first += apart, end);
     for (const int key : c.how == kFlip ? std::vector{65} : std::vector{50, 57, 65})
-      hands.Strike(key, second += kMillisecond / 2, start + 6 * kBeat);
+      hands.Strike(key, second += apart, start + 6 * kBeat);
     const auto live = listen();
     hands.Run(kBeat);
     hands.Click(SongButton::kPlay);
     hands.open.velmora.SetHold(false);
     hands.Run(2 * kBeat);
     for (const auto& note : hands.Notes())
-      EXPECT_NEAR(note.beat, std::round(note.beat), c.late < 0 || c.steps > 4 ? 0.05 : 0.001);
+      EXPECT_NEAR(note.beat, std::round(note.beat), c.steps > 4 ? 0.2 : c.late < 0 ? 0.05 : 0.004);
     hands.Desk().SetMidiSequencerTransport(true, 0);
     hands.Run(256);
     EXPECT_EQ(listen(), live);

@@ -65,5 +65,6 @@ struct NotePress {
 struct ToldNotes {
   NoteSet notes;
   std::array<uint8_t, 128> channels{};
-  double since = 0;  // seconds: when the first of them came
+  // Seconds: when the first note within its split came, and when the last one went.
+  double since = 0, until = -1;
 };

@@ -108,13 +108,21 @@ NoteSet MidiDispatch::NotesOfKeys(int block, const NoteSet& some) const {
   return keys.NotesFor(one ? some & ~keys.mPassed[block] : some, block, one);
 }
 
+NoteSet MidiDispatch::InSplit(int block, const NoteSet& notes) const {
+  if (!mEngine.BlockSwitch(block, P::kSplitOn)) return notes;
+  const auto low = static_cast<size_t>(mEngine.BlockValue(block, P::kSplitLow)),
+             above = static_cast<size_t>(127 - mEngine.BlockValue(block, P::kSplitHigh));
+  return notes & ~NoteSet() << low & ~NoteSet() >> above;
+}
+
 void MidiDispatch::Update(int offset, const Strike& strike, bool flips) {
   for (int b = 0; b < kNumBlocks; ++b) {
     if (PlaysOneNote(b)) keys.PassOn(b, false);
     const NoteSet again = StruckAgain(b, strike);
     const NoteSet wanted = NotesOfKeys(b) | sequencer.HeldNotes(b);
     const NoteSet before = std::exchange(mTold[b].notes, wanted);
-    if (before.none()) mTold[b].since = sequencer.SecondsAt(offset);
+    const bool played = InSplit(b, before).any(), plays = InSplit(b, wanted).any();
+    if (played != plays) (plays ? mTold[b].since : mTold[b].until) = sequencer.SecondsAt(offset);
     if (wanted == before && again.none()) continue;
     VelmoraDSP<double>& block = mEngine.synth.Block(b);
     const NoteSet ending = before & ~wanted, starting = (wanted & ~before) | again;
@@ -410,12 +418,8 @@ void MidiDispatch::FollowParams() {
 void MidiDispatch::FillVoices(int block) {
   if (mEngine.synth.Block(block).Arpeggiates()) return;
   const NoteSet sounding = mEngine.synth.Block(block).HeldNotes();
-  NoteSet silent =
-      (NotesOfKeys(block, keys.ByHand(block)) | sequencer.HeldNotes(block)) & mTold[block].notes & ~sounding;
-  for (int note = 0; note < 128 && mEngine.BlockSwitch(block, P::kSplitOn); ++note) {
-    if (note < mEngine.BlockValue(block, P::kSplitLow) || note > mEngine.BlockValue(block, P::kSplitHigh))
-      silent.reset(note);
-  }
+  const NoteSet held = NotesOfKeys(block, keys.ByHand(block)) | sequencer.HeldNotes(block),
+                silent = InSplit(block, held & mTold[block].notes & ~sounding);
   const int voices =
       mEngine.BlockSwitch(block, P::kLegato) ? 1 : static_cast<int>(mEngine.Param(GlobalParam::kPolyphony));
   StartNotes(block, silent, std::max(voices - static_cast<int>(sounding.count()), 0), 0);

@@ -92,7 +92,8 @@ class MidiDispatch {
   // heard in all its notes, also in those that sound already. With a flip, new notes follow on old ones.
   void Update(int offset, const Strike& strike = {}, bool flips = false);
   NoteSet StruckAgain(int block, const Strike& strike) const;
-  bool PlaysOneNote(int block) const;  // for all keys: "Legato"
+  bool PlaysOneNote(int block) const;                      // for all keys: "Legato"
+  NoteSet InSplit(int block, const NoteSet& notes) const;  // those that it doesn't leave to other blocks
   template <class F>
   void ForEachPress(const NoteSet& notes, int most, F&& act) const;
   void StartNotes(int block, const NoteSet& notes, int most, int offset);
@@ -111,7 +112,7 @@ class MidiDispatch {
   };
   void PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& note);
   NoteSet NotesToRecord(const NoteSet& some) const;
-  velmora_seq::StepsBefore FindSteps(int blocks, int offset, bool ends) const;
+  velmora_seq::StepsBefore FindSteps(int note, int offset, bool ends) const;
   void RecordKeys(int offset, const Strike& strike = {}, bool wereDown = false);
   void RecordWheel(const iplug::IMidiMsg& msg, int blocks);
   void LeaveSongWheels(int blocks);

@@ -57,7 +57,7 @@ void MidiDispatch::PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& 
   bool sounds = false;
   for (const ToldNotes& others : mTold) sounds |= others.notes[note];
   if (!sounds) mNotes[note] = {song.msg.Velocity(), 0, song.lane, ++mPresses};
-  if (told.notes.none()) told.since = sequencer.SecondsAt(offset);
+  if (InSplit(b, told.notes).none()) told.since = sequencer.SecondsAt(offset);
   told.notes.set(note);
   told.channels[note] = 0;
   block.ProcessMidiMsg(song.msg, song.lane, true, song.entry == NoteEntry::kJoined);
@@ -91,24 +91,20 @@ NoteSet MidiDispatch::NotesToRecord(const NoteSet& some) const {
 
 // A running arpeggio counts a key that comes or goes from its next step on, and a first key from the one that
 // it was meant for. In the song it has to lie between the same steps, or others would play its notes.
-velmora_seq::StepsBefore MidiDispatch::FindSteps(int blocks, int offset, bool ends) const {
-  constexpr double kHair = 0.00025;  // so near that the step plays a key if the arpeggio rests by then
+velmora_seq::StepsBefore MidiDispatch::FindSteps(int note, int offset, bool ends) const {
   const SequencerInput::Now& now = sequencer.now;
-  const double beatsPerSecond = now.beatsPerFrame / now.secondsPerFrame;
+  const double beat = now.at.beat + offset * now.beatsPerFrame, seconds = sequencer.SecondsAt(offset);
   velmora_seq::StepsBefore steps;
   for (int b = 0; b < kNumBlocks; ++b) {
     const VelmoraDSP<double>& block = mEngine.synth.Block(b);
-    const bool plays = mEngine.BlockSwitch(b, P::kOscOn) && block.Arpeggiates() && mTold[b].notes.any();
-    if (!plays || !(blocks >> b & 1)) continue;
-    const double played = sequencer.SecondsAt(offset) - mTold[b].since;
-    const bool isFirst = played < Arpeggiator::kHandSeconds;
-    const double since =
-        block.BeatsSinceArpStep(now.at.beat + offset * now.beatsPerFrame, now.beatsPerFrame, isFirst);
-    if (!isFirst) {
-      steps.missed = std::min(steps.missed, std::max(since - (ends ? 2 : 1) * kHair * beatsPerSecond, 0.0));
-    } else if (since < (Arpeggiator::kLateHandSeconds + played) * beatsPerSecond) {
-      steps.meant = std::max(steps.meant, since);
-    }
+    const bool plays = ends ? mTold[b].notes.any() || mTold[b].until == seconds : NotesOfKeys(b)[note];
+    if (!plays || !mEngine.BlockSwitch(b, P::kOscOn) || !block.Arpeggiates()) continue;
+    if (InSplit(b, NoteSet().set(note)).none()) continue;
+    const double sinceFirst = (seconds - mTold[b].since) / now.secondsPerFrame * now.beatsPerFrame;
+    const KeyAmongSteps place = block.FindKeyInArp(beat, now.beatsPerFrame, ends ? 1e9 : sinceFirst);
+    steps.missed = std::min(steps.missed, place.missed);
+    if (place.meant != 0) steps.meant = steps.meant != 0 ? std::min(steps.meant, place.meant) : place.meant;
+    steps.next = std::max(steps.next, place.next);
   }
   return steps;
 }
@@ -123,7 +119,7 @@ void MidiDispatch::RecordKeys(int offset, const Strike& strike, bool wereDown) {
   const int tracks = sequencer.mSeqInputMask;
   ForEachNote((before & ~notes) | again, [&](int note) {
     sequencer.Record(IMidiMsg::NoteOff(note, offset, sequencer.mRecordedChannels[note]), tracks, false,
-                     FindSteps(0xFF, offset, true));
+                     FindSteps(note, offset, true));
   });
   ForEachNote((notes & ~before) | again, [&](int note) {
     const NotePress& press = mNotes[note];
@@ -132,7 +128,7 @@ void MidiDispatch::RecordKeys(int offset, const Strike& strike, bool wereDown) {
     for (int b = 0; b < kNumBlocks; ++b) playing |= NotesOfKeys(b)[note] << b;
     sequencer.Record(IMidiMsg::NoteOn(note, press.velocity, offset, press.channel),
                      wereDown ? playing : tracks, wereDown,
-                     wereDown ? velmora_seq::StepsBefore() : FindSteps(playing, offset, false));
+                     wereDown ? velmora_seq::StepsBefore() : FindSteps(note, offset, false));
   });
 }
 

@@ -102,17 +102,15 @@ bool Arpeggiator::RestsBeforeSixteenth() const {
   return mClock == kSongClock && group > 1 && !mGateOpen && place - std::floor(place) >= 0.5;
 }
 
-// How many steps that have begun a key was meant for. A hand that is later than half a step is early for the
+// How many steps up to this one a key was meant for. A hand that is later than half a step is early for the
 // next one. Of steps that are shorter than a sixteenth it means all since that one: they follow at once.
-int Arpeggiator::StepsMeant(bool isHand) const {
-  if (mClock != kSongClock || !mPlace.clockKnown) return 0;
+int Arpeggiator::StepsMeant(double clock, int64_t step, bool isHand) const {
   const Swing swing(SwingAmount());
-  const auto isIn = [&](int64_t step, double length) {
-    const double late = (mPlace.clock - swing.Begin(step)) / mPerFrame, half = length / 2 / mPerFrame;
+  const auto isIn = [&](int64_t begun, double length) {
+    const double late = (clock - swing.Begin(begun)) / mPerFrame, half = length / 2 / mPerFrame;
     return late < mSampleRate * kLateSeconds ||
            (isHand && late < std::min(mSampleRate * kLateHandSeconds, half));
   };
-  const int64_t step = mPlace.clockStep;
   if (const int group = StepsOfSixteenth(); isHand && group > 1) {
     const int since = Wrap(step, group);
     if (isIn(step - since, group)) return since + 1;
@@ -120,13 +118,41 @@ int Arpeggiator::StepsMeant(bool isHand) const {
   return isIn(step, swing.Length(step)) ? 1 : 0;
 }
 
-double Arpeggiator::BeatsSinceStep(double beat, double beatsPerFrame, bool isFirst) const {
-  if (mClock == kOwnClock || mClock == kKeys || mPerFrame <= 0) return kNever;
-  const bool isClock = mClock == kSongClock && !(isFirst && StepsOfSixteenth() > 1);
-  const double own = mStepBeats > 0 ? mStepBeats : beatsPerFrame / mPerFrame;
-  const double length = isClock ? own : kSixteenth;
+KeyAmongSteps Arpeggiator::FindKey(double beat, double beatsPerFrame, double sinceFirst) const {
+  if (mClock == kOwnClock || mClock == kKeys || mPerFrame <= 0) return {};
+  const bool isClock = mClock == kSongClock;
+  const double length = !isClock ? kSixteenth : mStepBeats > 0 ? mStepBeats : beatsPerFrame / mPerFrame;
+  const double beatsPerSecond = beatsPerFrame * mSampleRate, first = beat - sinceFirst;
   const Swing swing(isClock ? SwingAmount() : 0);
-  return beat - length * swing.Begin(swing.StepAt((beat - beatsPerFrame / 2) / length));
+  const auto since = [&](int64_t step) { return beat - length * swing.Begin(step); };
+  // One on the same frame counts the key.
+  const auto stepBefore = [&](double at) { return swing.StepAt((at - beatsPerFrame / 2) / length); };
+  const int64_t last = stepBefore(beat);
+
+  // The first step that the first key has played.
+  int64_t begin = stepBefore(first) + 1;
+  if (isClock) {
+    begin -= StepsMeant(first / length, begin - 1, true);
+  } else if (since(begin - 1) - sinceFirst < kLateHandSeconds * beatsPerSecond) {
+    --begin;
+  }
+  const int group = isClock ? StepsOfSixteenth() : 1, left = (group - Wrap(begin, group)) % group;
+  bool rests = left > 0;  // until the next sixteenth: it begins with that
+  for (int i = 0; i < left; ++i) rests &= IsSilent(Wrap(begin + i + mPlace.offset, Steps()));
+  if (rests) begin += left;
+
+  KeyAmongSteps key;
+  key.next = since(last + 1);
+  if (sinceFirst <= 0 || last < begin) {
+    key.missed = since(begin - 1) - (kLateSeconds + kHairSeconds) * beatsPerSecond;
+    if (begin <= last || rests) key.meant = since(begin);
+  } else if (last == begin && Joins(0, sinceFirst / beatsPerSecond, false)) {
+    key.missed = key.meant = since(last) - kHairSeconds * beatsPerSecond;
+  } else {
+    const double apart = last == begin ? kPressSeconds + kHairSeconds : kHairSeconds;
+    key.missed = since(last) - apart * beatsPerSecond;
+  }
+  return key;
 }
 
 void Arpeggiator::Run(int from, int to, const float* trigger, ArpOutput& output) {

@@ -12,11 +12,10 @@ namespace {
 
 // Room for the messages of one buffer; the last places are kept for those that end notes.
 constexpr size_t kInputs = 1024, kForNoteOns = 768;
-constexpr double kLeast = 0.001;  // a gate or an amount that counts
 
 double Amount(double setting, double modulation) {
   const double amount = std::clamp(setting + modulation, 0.0, 1.0);
-  return amount > kLeast ? amount : 0;
+  return amount > 0.001 ? amount : 0;
 }
 
 }  // namespace
@@ -89,14 +88,20 @@ void Arpeggiator::Apply(const Input& input, int at, ArpOutput& output) {
   Release(at, output);
 }
 
+// The fingers of a hand come down one by one, but they mean one press. The song has them at once. Quick steps
+// are counted instead, so that a strum goes on alike from both.
+bool Arpeggiator::Joins(int64_t steps, double seconds, bool fromSequencer) const {
+  const int group = mClock == kSongClock ? StepsOfSixteenth() : 1;
+  return group > 1 ? steps < group : seconds < (fromSequencer ? kPressSeconds : kPressOfHandSeconds);
+}
+
 // True when the key belongs to a press that was heard already.
 bool Arpeggiator::PressKey(const Input& input) {
   const bool first = mNotes.Empty();
   const ArpNotes::Position turn = mNotes.At();
   mNotes.Press(input.msg.NoteNumber(), input.msg.Velocity(),
                !first && !input.fromSequencer && RestsBeforeSixteenth());
-  // The fingers of a hand come down one by one, but they mean one press. The song means each of its notes.
-  const bool joins = !first && !input.fromSequencer && mPressAge < mSampleRate * kHandSeconds;
+  const bool joins = !first && Joins(turn.since, mPressAge / mSampleRate, input.fromSequencer);
   if (first) {
     mPressAge = 0;
     mKeyPress = input.fromSequencer ? ++mKeyPresses : 0;
@@ -104,7 +109,8 @@ bool Arpeggiator::PressKey(const Input& input) {
     if (mJustStopped) {
       mPlace.clockKnown = false;
     } else {
-      const int steps = StepsMeant(!input.fromSequencer);
+      const bool isKnown = mClock == kSongClock && mPlace.clockKnown;
+      const int steps = isKnown ? StepsMeant(mPlace.clock, mPlace.clockStep, !input.fromSequencer) : 0;
       mPlace.clockStep -= steps;
       mPlace.again = steps;
     }
@@ -119,7 +125,7 @@ bool Arpeggiator::PressKey(const Input& input) {
     mRestartPending = true;
     mPlace.step = 0;
     mPlace.phase = 0;
-  } else if (joins && mKeyPress == 0 && !turn.begins) {
+  } else if (joins && !turn.begins) {
     mNotes.CatchUp(Type(), mRandom);  // the first finger has begun the pattern
     return true;
   } else if (settings.retrigger == ArpSettings::kNextStep) {
@@ -208,7 +214,8 @@ void Arpeggiator::Play(int at, bool tie, ArpOutput& output) {
   mPlace.lengthFactor = std::max(0.05, 1 + 5 * chance(settings.randomSpeed, modulation.randomSpeed));
   mStepPitch = settings.pitch[mPlace.step] + mPitchOffset;
   if (mNotes.Empty()) return;
-  if (settings.gate[mPlace.step] <= kLeast) return Release(at, output);
+  if (mNotes.At().since == 0 && mKeyPress != 0) mPressAge = 0;
+  if (IsSilent(mPlace.step)) return Release(at, output);
 
   start.transpose = mStepPitch;
   start.keyPress = mKeyPress;

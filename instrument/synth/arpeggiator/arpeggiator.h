@@ -25,13 +25,22 @@ class ArpOutput {
   virtual double NextFlipFlop() = 0;
 };
 
+// Where a key lies among the steps, in beats before it.
+struct KeyAmongSteps {
+  double missed = 1e9;  // right behind the last step that doesn't count it
+  double meant = 0;     // the first step that does, if the key has to lie there; below 0 it follows
+  double next = -1e9;   // the step that comes next
+};
+
 // Plays the keys that it holds one by one, in steps. [audio thread, or under the state lock]
 class Arpeggiator {
  public:
   static constexpr int kMaxFrames = 1024;
-  // A key that comes so late was meant for the step at hand. The song is on time, hands needn't be. The
-  // fingers of one press come down within so many seconds.
-  static constexpr double kLateSeconds = 0.001, kLateHandSeconds = 0.041, kHandSeconds = 0.05;
+  // A key that comes so late was meant for the step at hand. The song is on time, hands needn't be.
+  static constexpr double kLateSeconds = 0.001, kLateHandSeconds = 0.041;
+  // The keys of one press come within so many seconds.
+  static constexpr double kPressSeconds = 0.002, kPressOfHandSeconds = 0.05;
+  static constexpr double kHairSeconds = 0.0001;
 
   Arpeggiator();
 
@@ -69,10 +78,10 @@ class Arpeggiator {
   bool Rests() const { return !settings.on && !IsBusy(); }
 
   int CurrentStep() const { return mPlace.step; }
-  // How many beats ago the last step began that a key which comes at this beat has missed. A first key means
-  // all quick steps of a sixteenth at once. Steps that a trigger makes count as sixteenths; those that keys
-  // make wait for them.
-  double BeatsSinceStep(double beat, double beatsPerFrame, bool isFirst) const;
+  // Between which steps a key has to lie in the song, to be played there as now. It comes at this beat, so
+  // many beats after the first one. Steps that a trigger makes count as sixteenths; those that keys make wait
+  // for them.
+  KeyAmongSteps FindKey(double beat, double beatsPerFrame, double sinceFirst) const;
 
   // What the steps offer as modulation: rows with the frames of the last buffer. They count only while it is
   // on.
@@ -117,10 +126,12 @@ class Arpeggiator {
 
   void Apply(const Input& input, int at, ArpOutput& output);
   bool PressKey(const Input& input);
+  bool Joins(int64_t steps, double seconds, bool fromSequencer) const;
+  bool IsSilent(int step) const { return settings.gate[step] <= 0.001; }
 
   Clock ChooseClock(bool hasTrigger) const;
   void FindClock(const SongClock& transport, double sampleRate, int frames, bool hasTrigger);
-  int StepsMeant(bool isHand) const;
+  int StepsMeant(double clock, int64_t step, bool isHand) const;
   int StepsOfSixteenth() const;
   bool RestsBeforeSixteenth() const;
   void Run(int from, int to, const float* trigger, ArpOutput& output);

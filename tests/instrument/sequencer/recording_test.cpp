@@ -312,7 +312,8 @@ TEST(Recording, KeysThatLeaveOthersToAnArpeggioOverhangTheirPlace) {
     session.Stop();
     const auto notes = NotesOf(session.song);
     ASSERT_EQ(notes.size(), 3u);
-    for (const int i : {0, 1}) EXPECT_NEAR(notes[i].length, staysOne ? 2.001 : 2.06, 1e-5) << "all at once";
+    for (const int i : {0, 1})
+      EXPECT_NEAR(notes[i].length, staysOne ? 2.001 + 0.0002 * i : 2.06, 1e-5) << "in order, or all at once";
   }
 }
 

@@ -1,6 +1,7 @@
 #include "support/text.h"
 
 #include <algorithm>
+#include <bit>
 #include <charconv>
 #include <cmath>
 #include <random>
@@ -97,6 +98,24 @@ std::string_view CutUtf8(std::string_view text, size_t bytes) {
   size_t end = bytes;
   while (end > 0 && bytes - end < 3 && continues(end)) --end;
   return text.substr(0, continues(end) ? bytes : end);  // no such text at all: any cut will do
+}
+
+std::string ToUtf8(std::string_view text) {
+  bool isUtf8 = true;
+  for (size_t at = 0; at < text.size() && isUtf8;) {
+    const int ones = std::countl_one(static_cast<uint8_t>(text[at++]));
+    isUtf8 = ones != 1 && ones <= 4;
+    for (int i = 1; i < ones && isUtf8; ++i, ++at)
+      isUtf8 = at < text.size() && std::countl_one(static_cast<uint8_t>(text[at])) == 1;
+  }
+  if (isUtf8) return std::string(text);
+  std::string result;
+  for (const char c : text) {
+    const auto code = static_cast<uint8_t>(c);
+    if (code >= 0x80) result += static_cast<char>(0xC0 | code >> 6);
+    result += static_cast<char>(code < 0x80 ? code : 0x80 | (code & 0x3F));
+  }
+  return result;
 }
 
 std::string FreeName(std::string_view wanted, const std::function<bool(const std::string&)>& isTaken,

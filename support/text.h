@@ -25,6 +25,8 @@ std::string LowerAscii(std::string_view text);
 
 // The longest beginning of at most so many bytes that doesn't end within a character.
 std::string_view CutUtf8(std::string_view text, size_t bytes);
+// Text from a file that doesn't tell its alphabet: what is no UTF-8 is read as Latin-1.
+std::string ToUtf8(std::string_view text);
 
 // The wanted name, or the first one with a number that isn't taken: "Lead", "Lead 2", "Lead 3". Never longer
 // than `longest` bytes.

@@ -158,15 +158,18 @@ void FilePart::ImportMidiFile(const std::string& path) {
   if (!ReadMidiFileFromDisk(path, *file) || file->tracks.empty()) return Tell(kNoMidi);
   SongModel& model = mTools.model;
   model.Settle();  // another sound may have come while the editor was closed
-  if (file->tracks.size() == 1) return TakeMidi(file, {1}, true, false);
+  ImportedRows originals;
+  for (size_t t = 0; t < file->tracks.size(); ++t) originals.push_back(!IsCopy(*file, t));
+  if (std::count(originals.begin(), originals.end(), 1) == 1) return TakeMidi(file, originals, true, false);
   std::vector<Tune> tunes;
   for (const ParsedMidiTrack& track : file->tracks) tunes.emplace_back().Add(track.notes);
   const Stage stage = model.PlayedOn(tunes);
   const int instrument = RowsOfInstrument(model.Song(), stage);
   std::vector<std::vector<int>> blocks;
-  for (const Tune& tune : tunes) {
+  for (size_t t = 0; t < tunes.size(); ++t) {
     std::vector<int>& its = blocks.emplace_back();
-    for (const int rows : SeatsFor(model.Song(), stage, tune))
+    if (!originals[t]) continue;
+    for (const int rows : SeatsFor(model.Song(), stage, tunes[t]))
       its.push_back(std::countr_zero(unsigned(rows)));
   }
   const MidiImportChoice first =

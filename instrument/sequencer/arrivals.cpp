@@ -305,12 +305,13 @@ std::vector<CopiedTune> TunesOf(const ClipBoard& board) {
 
 namespace {
 
-// What lies below the clip on the row itself, if it lay there, else the wheels.
-std::vector<AutomationEnvelope> LanesFor(const ClipBoard& board, const ClipBoard::Entry& entry, int row) {
+// What lies below the clip on the row itself, if the tune comes back to its rows, else the wheels.
+std::vector<AutomationEnvelope> LanesFor(const ClipBoard& board, const ClipBoard::Entry& entry, int row,
+                                         bool isBack) {
   for (const ClipBoard::Entry& copy : board.entries) {
     const bool isSame = &copy == &entry || (entry.clip.linkId != 0 && copy.clip.linkId == entry.clip.linkId &&
                                             copy.clip.start == entry.clip.start);
-    if (isSame && copy.row == row) return copy.lanes;
+    if (isBack && isSame && copy.row == row) return copy.lanes;
   }
   std::vector<AutomationEnvelope> wheels = entry.lanes;
   std::erase_if(wheels, [](const AutomationEnvelope& lane) {
@@ -353,7 +354,7 @@ ClipBoard PutOnRows(const ClipBoard& board, const std::vector<CopiedTune>& tunes
       ++count;
       for (const size_t i : tunes[t].entries) {
         const ClipBoard::Entry& entry = board.entries[i];
-        entries.push_back({row, entry.clip, LanesFor(board, entry, row)});
+        entries.push_back({row, entry.clip, LanesFor(board, entry, row, rows[t] == tunes[t].rows)});
         entries.back().clip.unique = false;
       }
     }

@@ -75,8 +75,8 @@ struct CopiedTune {
   std::vector<size_t> entries;  // of the clipboard, each clip once
 };
 std::vector<CopiedTune> TunesOf(const ClipBoard& board);
-// The same clips on the rows that each tune has found. Those that lie on each other become one. Knobs' lanes
-// stay on their own row, the wheels go along.
+// The same clips on the rows that each tune has found. Those that lie on each other become one. The wheels go
+// along, but knobs' lanes only with a tune that has found its own rows: elsewhere others play it.
 ClipBoard PutOnRows(const ClipBoard& board, const std::vector<CopiedTune>& tunes,
                     const std::vector<int>& rows);
 

@@ -139,6 +139,16 @@ int MidiImportChoice::SwitchBlock(int block) {
   return track;
 }
 
+bool IsCopy(const ParsedMidiSong& file, size_t track) {
+  const std::vector<Note>& notes = file.tracks[track].notes;
+  return std::any_of(file.tracks.begin(), file.tracks.begin() + track, [&](const ParsedMidiTrack& earlier) {
+    return std::equal(notes.begin(), notes.end(), earlier.notes.begin(), earlier.notes.end(),
+                      [](const Note& a, const Note& b) {
+                        return a.start == b.start && a.length == b.length && a.pitch == b.pitch;
+                      });
+  });
+}
+
 bool IsTooLong(const ParsedMidiSong& file, const ImportedRows& rows) {
   for (size_t t = 0; t < rows.size(); ++t)
     if (rows[t] != 0 && file.tracks[t].lastEnd > kMaxSongLength) return true;

@@ -54,6 +54,9 @@ class MidiImportChoice {
   int mNext = 0;  // the block that is replaced when all are taken
 };
 
+// An earlier track of the file has the same notes: a sound of several layers exports its tune with each.
+bool IsCopy(const ParsedMidiSong& file, size_t track);
+
 // Some of the tracks last longer than a song can, see kMaxSongLength. Their end is left out.
 bool IsTooLong(const ParsedMidiSong& file, const ImportedRows& rows);
 

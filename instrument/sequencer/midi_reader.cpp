@@ -187,7 +187,7 @@ class TrackParser {
     if (type == 0x03 && mTrack.name.empty()) {
       std::string name(data);
       std::erase(name, '\0');
-      mTrack.name = Trim(name);
+      mTrack.name = ToUtf8(Trim(name));
     } else if (type == 0x51 && length == 3) {
       if (const uint32_t microseconds = values.Number(3); microseconds > 0)
         mConductor.tempos.push_back({mTick, 60e6 / microseconds});

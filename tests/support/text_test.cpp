@@ -38,6 +38,13 @@ TEST(CutUtf8, NeverSplitsACharacter) {
   EXPECT_EQ(CutUtf8("\x80\x80\x80\x80\x80\x80", 5).size(), 5u);
 }
 
+TEST(ToUtf8, ReadsOtherTextAsLatin1) {
+  for (const char* text : {"", "Bass", "Spår", "\U0001F3B9 é"}) EXPECT_EQ(ToUtf8(text), text);
+  EXPECT_EQ(ToUtf8("Sp\xE5r"), "Spår");
+  EXPECT_EQ(ToUtf8("Fl\xF6te \xE9"), "Flöte é") << "a character that has no end";
+  EXPECT_EQ(ToUtf8("\xA9 1999"), "© 1999");
+}
+
 TEST(NaturalCompare, OrdersAsPeopleLook) {
   const char* ordered[] = {"",    "7",   "Bass 2", "Bass 10", "File", "file", "file.x",      "x007a",
                            "x7b", "x08", "x9",     "x10",     "x010", "x10a", "\xc3\x89tude"};

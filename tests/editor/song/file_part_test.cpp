@@ -77,6 +77,29 @@ TEST(FilePart, MidiComesInWithTempoAndMeterAsOneEdit) {
   EXPECT_TRUE(song.cards.IsOpen(controls::CardId::kSong));
 }
 
+// As a sound of several layers exports it.
+TEST(FilePart, ATuneThatAFileHasSeveralTimesComesOnce) {
+  TemporaryFolder folder;
+  const std::string path = (folder / "layers.mid").string();
+  const std::vector<Note> tune = {MakeNote(0, 1, 60), MakeNote(1, 1, 64)}, bass = {MakeNote(0, 2, 36)};
+  Song song;
+  const auto import = [&](const std::vector<ExportMidiTrack>& tracks) {
+    ASSERT_TRUE(WriteFile(path, WriteMidiSong(tracks, 120, 4, 4, 480)));
+    song.part.ImportMidiFile(path);
+    song.Window().Advance(0.1);
+  };
+  import({{"OSC 1", tune}, {"OSC 2", tune}, { "OSC 3", tune }});
+  EXPECT_FALSE(song.Graphics()->IsDialogOpen());
+  EXPECT_EQ(song.fake.on, 1);
+  EXPECT_EQ(NotesText(song.fake.song.tracks[0].items.at(0)), "60:0+1 64:1+1");
+
+  import({{"OSC 1", tune}, {"OSC 2", tune}, { "OSC 3", bass }});
+  ASSERT_TRUE(song.Graphics()->AnswerDialog("Import (2)"));
+  song.Window().Advance(0.1);
+  EXPECT_EQ(song.fake.on, 0b11);
+  EXPECT_EQ(NotesText(song.fake.song.tracks[1].items.at(0)), "36:0+2");
+}
+
 TEST(FilePart, OfTwentyTracksTheNextEightComeInAndEscapeChangesNothing) {
   TemporaryFolder folder;
   const std::string path = (folder / "twenty.mid").string();

@@ -166,6 +166,16 @@ TEST(Arrivals, LinkedClipsAreOneTune) {
   EXPECT_EQ(RowText(apart, 1) + RowText(apart, 3), "");
 }
 
+TEST(Arrivals, KnobsThatMovedOneInstrumentLeaveOthersAlone) {
+  Project song = SongOf("A");
+  song.tracks[0].envelopes = {MakeEnvelope(41, {{0, 0.2f}, {4, 0.8f}}),
+                              MakeEnvelope(kTargetPitchBend, {{0, 0.5f}, {4, 1}})};
+  PrepareForEditing(song);
+  const ClipBoard board = CopyClips(song, Pick(song, {{0, 0}}));
+  for (const auto& [rows, lanes] : {std::pair(0b1, 2), std::pair(0b11, 1)})
+    EXPECT_EQ(std::ssize(PutOnRows(board, TunesOf(board), {rows}).entries.at(0).lanes), lanes);
+}
+
 TEST(Arrivals, KeysThatWereRecordedOnSeveralBlocksAreOneTune) {
   for (const auto& [song, rows] : {std::pair("AA.A", "124"), std::pair("AAB", "1 2 3")}) {
     ClipSet all;

@@ -40,13 +40,13 @@ TEST(MidiReader, KeepsTempoMeterNamesAndNotes) {
   const std::string conductor = Bytes({0, 0xFF, 0x51, 3, 0x05, 0, 0}) +
                                 Bytes({0, 0xFF, 0x58, 4, 3, 2, 24, 8}) +
                                 Bytes({0, 0xFF, 0x51, 3, 0x07, 0xA1, 0x20}) + kEnd;
-  const std::string lead = Name("  ") + Name("  Lead\r\n") + Name("Bass") + kBeatOfC + kEnd;
+  const std::string lead = Name("  ") + Name("  Fl\xF6te\r\n") + Name("Bass") + kBeatOfC + kEnd;
   const ParsedMidiSong song = Parse(File({conductor, kBeatOfC + kEnd, lead}));
   EXPECT_EQ(song.tempo, 120);
   EXPECT_EQ(song.meterNum, 3);
   ASSERT_EQ(song.tracks.size(), 2u);
   EXPECT_EQ(song.tracks[0].name, "Track 1");
-  EXPECT_EQ(song.tracks[1].name, "Lead");
+  EXPECT_EQ(song.tracks[1].name, "Flöte");
   EXPECT_EQ(song.tracks[1].index, 1);
   EXPECT_EQ(song.tracks[1].channel, 0);
   ASSERT_EQ(song.tracks[1].notes.size(), 1u);

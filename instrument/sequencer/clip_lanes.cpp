@@ -52,11 +52,11 @@ float StartOfMove(const AutomationEnvelope& lane, float beat, float rest, const 
   const auto last = std::find_if(lane.points.rbegin(), lane.points.rend(), [&](const AutomationPoint& point) {
     return point.beat <= beat && Is(point.value, rest);
   });
-  const bool isOwn =
-      last != lane.points.rend() && std::none_of(clips.begin(), clips.end(), [&](const Item& clip) {
-        return !together.contains(clip.identity) && clip.start < beat && EndOf(clip) > last->beat + kHair;
-      });
-  return isOwn ? last->beat : beat;
+  const float from = last == lane.points.rend() ? 0 : last->beat;
+  const bool isOwn = std::none_of(clips.begin(), clips.end(), [&](const Item& clip) {
+    return !together.contains(clip.identity) && clip.start < beat && EndOf(clip) > from + kHair;
+  });
+  return isOwn ? from : beat;
 }
 
 // What a hand has left at this beat stays until the line moves again.

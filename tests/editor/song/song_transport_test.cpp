@@ -133,11 +133,11 @@ TEST(SongCommands, EachCopyComesBehindTheLast) {
 
 TEST(SongCommands, ACopyStaysInItsInstrumentWhicheverLayerIsChosen) {
   Project song;
-  for (const int row : {0, 1}) song.tracks[row].items = {MakeItem(0, 2, {MakeNote(0, 1, 60)})};
+  for (const int row : {0, 1}) {
+    song.tracks[row].items = {MakeItem(0, 2, {MakeNote(0, 1, 60)})};
+    song.tracks[row].explicitLinkId = 1;
+  }
   Desk desk(song);
-  desk.fake.ties.feeds[0] = 0b10;
-  desk.fake.Change([](Project&) {});
-  desk.model.Follow();
   desk.commands.Choose({desk.model.Song().tracks[0].items[0].identity});
   desk.commands.Copy();
   desk.commands.Choose({desk.model.Song().tracks[1].items[0].identity});

@@ -105,7 +105,7 @@ TEST(ClipDrag, AWheelRestsWhereItsClipWas) {
   drag = ClipDrag(song, clip, true);
   drag.Move(song, 0);
   EXPECT_EQ(wheel(), "0 0 0.9 0 0 0 ");
-  song.tracks[0].envelopes = {MakeEnvelope(kTargetModWheel, {{0, 0}, {1.5f, 0}, {1.5001f, 0.9f}})};
+  song.tracks[0].envelopes = {MakeEnvelope(kTargetModWheel, {{0, 0.9f}, {3, 0}})};  // up from the beginning
   DeleteClips(song, clip);
   EXPECT_TRUE(song.tracks[0].envelopes.empty());
 }

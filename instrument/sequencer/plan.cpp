@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <numeric>
+#include <tuple>
+#include <vector>
 
 #include "instrument/sequencer/clip_cuts.h"
 
@@ -30,6 +33,23 @@ ptrdiff_t FirstHalf(const std::vector<Span>& spans, const Span& rest, double str
     if (isAlike && std::fabs(span.off - rest.on) < kSameBeat && span.on < struck + kSameBeat) return i;
   }
   return -1;
+}
+
+// Notes that touch, but for rounding: the end of one would silence the next one on its key.
+void PartTouching(Plan& plan) {
+  std::vector<size_t> order(plan.spans.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::sort(order.begin(), order.end(), [&](size_t a, size_t b) {
+    const Span &x = plan.spans[a], &y = plan.spans[b];
+    return std::tie(x.track, x.pitch, x.on) < std::tie(y.track, y.pitch, y.on);
+  });
+  for (size_t i = 1; i < order.size(); ++i) {
+    Span& span = plan.spans[order[i - 1]];
+    const Span& next = plan.spans[order[i]];
+    const bool isOnKey = next.track == span.track && next.pitch == span.pitch;
+    if (isOnKey && span.on < next.on && next.on < span.off && span.off < next.on + kSameBeat)
+      span.off = plan.events[2 * order[i - 1] + 1].beat = next.on;
+  }
 }
 
 // The kind for a; b is the other clip.
@@ -80,6 +100,7 @@ Plan Compile(const Project& project, bool includeAll) {
       }
     }
   }
+  PartTouching(plan);
   std::stable_sort(plan.events.begin(), plan.events.end(), [](const Event& a, const Event& b) {
     return a.beat != b.beat ? a.beat < b.beat : a.isOn < b.isOn;
   });

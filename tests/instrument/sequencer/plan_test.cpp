@@ -38,6 +38,21 @@ TEST(Plan, ANoteEndsBeforeTheNextOneStarts) {
   EXPECT_EQ(plan.events[1].beat, plan.events[2].beat);
 }
 
+// Swung sixteenths on one key lie on thirds of a beat.
+TEST(Plan, NotesThatTouchAreAllHeardWhereverTheyLie) {
+  Project song;
+  song.length = 512;
+  Item clip = MakeItem(300, 212);
+  for (int i = 0; i < 600; ++i) {
+    const auto at = [](int third) { return static_cast<float>(third) / 3; };
+    clip.notes.push_back(MakeNote(at(i), at(i + 1) - at(i), 42));
+  }
+  song.tracks[0].items = {clip};
+  const Plan plan = Compile(song, true);
+  ASSERT_EQ(plan.events.size(), 1200u);
+  for (size_t i = 0; i < plan.events.size(); ++i) EXPECT_EQ(plan.events[i].isOn, i % 2 == 0) << i;
+}
+
 TEST(Plan, ACutThroughAClipChangesNothingThatSounds) {
   Project song;
   song.tracks[1].items = {MakeItem(0, 12, {MakeNote(1, 10, 60), MakeNote(2, 2.3f, 64), MakeNote(4, 1, 67)})};

@@ -110,6 +110,7 @@ class MidiDispatch {
     int lane;
     velmora_seq::NoteEntry entry = velmora_seq::NoteEntry::kBeginning;
   };
+  bool IsStruckAgain(size_t ending) const;  // a note of the song
   void PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& note);
   NoteSet NotesToRecord(const NoteSet& some) const;
   velmora_seq::StepsBefore FindSteps(int note, int offset, bool ends) const;

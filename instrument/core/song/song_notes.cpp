@@ -17,11 +17,28 @@ void MidiDispatch::AddSongNote(int block, const IMidiMsg& msg, int lane, NoteEnt
 void MidiDispatch::PlaySongNotes(int frame) {
   for (; mNextSongNote < mSongNotes.size() && mSongNotes[mNextSongNote].msg.mOffset < frame;
        ++mNextSongNote) {
-    PlayHeldNote(sequencer.mSeqPlaybackNoteHeld, mSongNotes[mNextSongNote]);
+    if (!IsStruckAgain(mNextSongNote))
+      PlayHeldNote(sequencer.mSeqPlaybackNoteHeld, mSongNotes[mNextSongNote]);
   }
   if (mNextSongNote < mSongNotes.size()) return;
   mSongNotes.clear();
   mNextSongNote = 0;
+}
+
+// An arpeggio that others keep going goes on with a note that is struck where it ends, as when a hand strikes
+// a held key.
+bool MidiDispatch::IsStruckAgain(size_t ending) const {
+  const SongNote& end = mSongNotes[ending];
+  if (!end.msg.IsNoteOff() || !mEngine.synth.Block(end.block).Arpeggiates()) return false;
+  NoteSet others = mTold[end.block].notes;
+  bool isStruck = false;
+  for (const SongNote& song : mSongNotes) {
+    if (song.block != end.block || song.msg.mOffset != end.msg.mOffset) continue;
+    const int note = song.msg.NoteNumber();
+    if (song.msg.IsNoteOff()) others.reset(note);
+    isStruck |= song.msg.IsNoteOn() && note == end.msg.NoteNumber();
+  }
+  return isStruck && others.any();
 }
 
 void MidiDispatch::PlayEditorNote(int block, const IMidiMsg& msg, int lane) {
@@ -53,11 +70,11 @@ void MidiDispatch::PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& 
   if (told.notes[note] && !block.Arpeggiates()) ending.set(note);
   EndNotes(b, ending, offset);
   told.notes &= ~ending;
+  if (InSplit(b, told.notes).none()) told.since = sequencer.SecondsAt(offset);
   told.notes.reset(note);
   bool sounds = false;
   for (const ToldNotes& others : mTold) sounds |= others.notes[note];
   if (!sounds) mNotes[note] = {song.msg.Velocity(), 0, song.lane, ++mPresses};
-  if (InSplit(b, told.notes).none()) told.since = sequencer.SecondsAt(offset);
   told.notes.set(note);
   told.channels[note] = 0;
   block.ProcessMidiMsg(song.msg, song.lane, true, song.entry == NoteEntry::kJoined);

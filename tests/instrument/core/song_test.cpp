@@ -446,6 +446,25 @@ TEST_F(SongPlayed, AnArpeggioOfAClipBeginsWithTheSong) {
   }
 }
 
+// A melody that was recorded over a held chord cuts its notes in two. Where all notes end, the next chord
+// begins the pattern anew, also with a note that both have.
+TEST_F(SongPlayed, AnArpeggioGoesOnWithANoteOfItsChordThatIsStruckAgain) {
+  player.Turn(0, BlockParam::kArpOn, 1);
+  double rate = 0;
+  while (SyncStepAt(rate).beats > 0.25) rate += 0.01;
+  velmora.SendParameterValueFromUI(BlockParamIndex(0, BlockParam::kArpRate), rate);
+  Install(SongWith({MakeNote(0, 2, 60), MakeNote(0, 2, 64), MakeNote(0, 0.75f, 67),
+                    MakeNote(0.75f, 1.25f, 67), MakeNote(2, 2, 60), MakeNote(2, 2, 65)}));
+  Start();
+  std::vector<int> heard;
+  for (int step = 0; step < 10; ++step) {
+    player.Play(3000);
+    heard.push_back(static_cast<int>(velmora.Block(0).HeldNotes()._Find_first()));
+    player.Play(3000);
+  }
+  EXPECT_EQ(heard, (std::vector{60, 64, 67, 60, 64, 67, 60, 64, 60, 65}));
+}
+
 TEST_F(SongPlayed, ABlockThatFollowsAnothersArpeggiatorPlaysItsTrack) {
   player.Turn(1, BlockParam::kOscOn, 1);
   Project song = SongWith({MakeNote(0, 8, 60)});

@@ -43,10 +43,7 @@ TEST(Plan, NotesThatTouchAreAllHeardWhereverTheyLie) {
   Project song;
   song.length = 512;
   Item clip = MakeItem(300, 212);
-  for (int i = 0; i < 600; ++i) {
-    const auto at = [](int third) { return static_cast<float>(third) / 3; };
-    clip.notes.push_back(MakeNote(at(i), at(i + 1) - at(i), 42));
-  }
+  for (int i = 0; i < 600; ++i) clip.notes.push_back(MakeNote(static_cast<float>(i) / 3, 1.f / 3, 42));
   song.tracks[0].items = {clip};
   const Plan plan = Compile(song, true);
   ASSERT_EQ(plan.events.size(), 1200u);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <functional>
 #include <numeric>
 
@@ -29,10 +30,11 @@ void ForEachRow(int rows, F&& call) {
 }
 
 bool IsSameMusic(const Item& a, const Item& b) {
-  const auto isSameNote = [](const Note& x, const Note& y) {
-    return x.start == y.start && x.length == y.length && x.pitch == y.pitch;
+  const auto isNear = [](float x, float y) { return std::fabs(x - y) < kTouching; };  // they were recorded
+  const auto isSameNote = [&](const Note& x, const Note& y) {
+    return isNear(x.start, y.start) && isNear(x.length, y.length) && x.pitch == y.pitch;
   };
-  return a.start == b.start &&
+  return isNear(a.start, b.start) &&
          std::equal(a.notes.begin(), a.notes.end(), b.notes.begin(), b.notes.end(), isSameNote);
 }
 

@@ -48,6 +48,32 @@ int CountChosen(const Track& track, const ClipSet& clips) {
                                         [&](const Item& clip) { return clips.contains(clip.identity); }));
 }
 
+bool IsCopy(const Item& clip, const Item& other) {
+  return clip.linkId != 0 && clip.linkId == other.linkId && std::fabs(clip.start - other.start) < kAtTheEdge;
+}
+
+// Clips that were chosen on several layers of one instrument lie on each of them as well: the same ones
+// there.
+ClipSet OnOneTrack(const Project& song, const ClipSet& clips) {
+  const auto haveSeveral = [&](const Track& track) { return CountChosen(track, clips) > 1; };
+  if (std::any_of(song.tracks.begin(), song.tracks.begin() + kOscTracks, haveSeveral)) return clips;
+  for (int t = 0; t < kOscTracks; ++t) {
+    ClipSet there;
+    bool hasAll = true;
+    ForEachClip(song, [&](int, const Item& clip) {
+      if (!clips.contains(clip.identity)) return;
+      const std::vector<Item>& its = song.tracks[t].items;
+      const auto same = std::find_if(its.begin(), its.end(), [&](const Item& other) {
+        return other.identity == clip.identity || IsCopy(other, clip);
+      });
+      hasAll &= same != its.end();
+      if (same != its.end()) there.insert(same->identity);
+    });
+    if (hasAll && there.size() > 1) return there;
+  }
+  return clips;
+}
+
 // For each track those that become one: the chosen ones, and on the other tracks copies of all of them.
 std::array<ClipSet, kOscTracks> ClipsToJoin(const Project& song, const ClipSet& clips) {
   std::array<ClipSet, kOscTracks> joining;
@@ -64,9 +90,7 @@ std::array<ClipSet, kOscTracks> ClipsToJoin(const Project& song, const ClipSet& 
         if (!joining[t].contains(clip.identity)) continue;
         bool isThere = false;
         for (const Item& copy : song.tracks[other].items) {
-          if (clip.linkId == 0 || copy.linkId != clip.linkId ||
-              std::fabs(copy.start - clip.start) >= kAtTheEdge)
-            continue;
+          if (!IsCopy(copy, clip)) continue;
           copies.insert(copy.identity);
           isThere = true;
         }
@@ -147,11 +171,13 @@ void MirrorClips(Project& song, const ClipSet& clips) {
 }
 
 bool CanJoinClips(const Project& song, const ClipSet& clips) {
+  const ClipSet together = OnOneTrack(song, clips);
   return std::any_of(song.tracks.begin(), song.tracks.begin() + kOscTracks,
-                     [&](const Track& track) { return CountChosen(track, clips) > 1; });
+                     [&](const Track& track) { return CountChosen(track, together) > 1; });
 }
 
-std::vector<uint32_t> JoinClips(Project& song, const ClipSet& clips) {
+std::vector<uint32_t> JoinClips(Project& song, const ClipSet& selected) {
+  const ClipSet clips = OnOneTrack(song, selected);
   struct Joined {
     int track;
     Item clip;

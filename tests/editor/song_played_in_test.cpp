@@ -293,30 +293,30 @@ TEST_F(SongPlayedIn, WhoBringsMusicToASleepingOscillatorHearsIt) {
 }
 
 TEST_F(SongPlayedIn, APlainOscillatorThatJoinsAFinishedSoundIsAsLoudAsTheOthers) {
-  const auto set = [&](int param, double value) {
-    open.velmora.SendParameterValueFromUI(BlockParamIndex(0, param), value);
-  };
-  set(BlockParam::kWaveform, 0.3);
-  set(BlockParam::kVolume, 0.2);
-  ClickRow(0, 0.5);
-  Strike(60, 0.2);
-  Play(0.6);
+  SwitchOn(0b11);
+  Project band;
+  for (const int row : {0, 1}) {
+    band.tracks[row].items = {MakeItem(0, 4, {MakeNote(0, 1, 60 + row)})};
+    for (const auto& [param, value] : {std::pair(BlockParam::kWaveform, 0.3), {BlockParam::kVolume, 0.2}})
+      open.velmora.SendParameterValueFromUI(BlockParamIndex(row, param), value);
+  }
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(band, 0), 0u);
+  Play(0.1);
   const auto volume = [&] {
-    return open.velmora.GetParam(BlockParamIndex(1, BlockParam::kVolume))->GetNormalized();
+    return open.velmora.GetParam(BlockParamIndex(2, BlockParam::kVolume))->GetNormalized();
   };
   const double before = volume();
   TemporaryFolder folder;
   const std::string path = (folder / "one.mid").string();
   ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, 72)}}}, 120, 4, 4, 480)));
   Editor().Tools().model.ask = [](const std::string&, const SongModel::Then& then) { then(true); };
-  Editor().Tools().model.ChooseRow(-1);
   ASSERT_TRUE(Editor().TakeFile(path));
   Play(0.1);
-  EXPECT_EQ(Written(), 0b11);
+  EXPECT_EQ(Written(), 0b111);
   EXPECT_NEAR(volume(), 0.2, 1e-6);
   EXPECT_TRUE(open.velmora.UndoParamChange());
   EXPECT_EQ(volume(), before);
-  EXPECT_EQ(Written(), 0b1);
+  EXPECT_EQ(Written(), 0b11);
 }
 
 TEST_F(SongPlayedIn, AMidiFilePlaysAllRowsThatTheKeysPlay) {

@@ -79,11 +79,11 @@ TEST(ClipEdits, CopiesAreJoinedAlongAndStayLinked) {
   for (Item& clip : song.tracks[5].items) clip.identity = NewIdentity();
   const Project before = song;
   EXPECT_FALSE(CanJoinClips(song, Pick(song, {{2, 0}, {4, 0}})));
-  for (const bool onBoth : {false, true}) {
+  for (const ClipSet& chosen : {Pick(song, {{2, 0}, {2, 1}}), Pick(song, {{2, 0}, {2, 1}, {5, 0}, {5, 1}}),
+                                Pick(song, {{2, 0}, {5, 1}})}) {
     song = before;
-    ClipSet chosen = Pick(song, {{2, 0}, {2, 1}});
-    if (onBoth) chosen.merge(Pick(song, {{5, 0}, {5, 1}}));
-    EXPECT_EQ(JoinClips(song, chosen).size(), onBoth ? 2u : 1u);
+    EXPECT_TRUE(CanJoinClips(song, chosen));
+    EXPECT_EQ(JoinClips(song, chosen).size(), chosen.size() == 4 ? 2u : 1u);
     EXPECT_EQ(RowText(song, 2), "4+6");
     EXPECT_EQ(RowText(song, 5), "4+6");
     EXPECT_EQ(NotesText(ClipsOf(song, 5)[0]), "60:0+1 62:1+2 64:3+1 65:4+1");

@@ -65,6 +65,9 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   for (Key& other : mKeys) {
     if (other.held) continue;
     if (isNext || other.note.pitch == note.pitch) other.GiveWayAt(key.begins);
+    // Without a grid this one may lie before the end of one that went before it came.
+    const double way = key.begins - other.begins;
+    if (grid.beats <= 0 && way > 0 && other.note.length > way + 2 * kTouch) other.note.length = way;
     // A note that gave way to this one, as under the pedal, lasts until here in the song, too.
     if (other.released != at.clock || other.begins >= key.begins) continue;
     const bool goesOn = steps.AreThere() && other.note.pitch != note.pitch;

@@ -9,6 +9,7 @@ namespace {
 
 constexpr double kShortestNote = 0.01;
 constexpr double kOverlap = 0.0002;    // beats, so that an arpeggio goes on from one note to the next
+constexpr double kTouch = 0.00001;     // likewise, before the next frame
 constexpr double kLate = 0.2;          // beats; who chooses a coarser grid wants later keys on it
 constexpr double kEarly = 0.1;         // beats by which a downbeat may be struck too early
 constexpr double kHandSeconds = 0.04;  // in which the fingers of a chord come down
@@ -64,9 +65,13 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   for (Key& other : mKeys) {
     if (other.held) continue;
     if (isNext || other.note.pitch == note.pitch) other.GiveWayAt(key.begins);
+    // Without a grid this one may lie before the end of one that went before it came.
+    const double way = key.begins - other.begins;
+    if (grid.beats <= 0 && way > 0 && other.note.length > way + 2 * kTouch) other.note.length = way;
     // A note that gave way to this one, as under the pedal, lasts until here in the song, too.
     if (other.released != at.clock || other.begins >= key.begins) continue;
-    const double overlap = isBehind && other.note.pitch != note.pitch ? kOverlap : 0;
+    const bool goesOn = steps.AreThere() && other.note.pitch != note.pitch;
+    const double overlap = !goesOn ? 0 : isBehind ? kOverlap : kTouch;
     other.note.length = std::min(key.begins - other.begins + overlap, other.room);
   }
   mKeys.push_back(key);
@@ -75,9 +80,9 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
 // Ends snap to the grid like beginnings, and a note is at least one step of it long.
 double RecordedKeys::Key::LengthAt(double clock) const {
   const double shortest = grid.beats > 0 ? grid.beats : kShortestNote;
-  const double late = grid.beats / 2;  // a finger of a chord may be later
-  const double since =
-      grid.beats > 0 ? std::clamp(pressed, begins - late, begins + late) : std::min(pressed, begins);
+  double since = early > 0 ? pressed : begins;
+  if (grid.beats > 0)  // a finger of a chord may be later
+    since = std::clamp(pressed, begins - grid.beats / 2, begins + grid.beats / 2);
   const double held = std::max(clock - since, shortest), from = note.start - origin;
   return std::min(std::max(grid.Snap(from + held) - from, shortest), room);
 }
@@ -112,14 +117,18 @@ void RecordedKeys::ReleaseIf(double clock, const StepsBefore& steps, F&& matches
     key.note.length = key.LengthAt(clock);
     key.released = clock;
     key.held = false;
+    if (!steps.AreThere()) continue;
     const double end = key.begins + key.note.length, heard = clock - steps.missed;
-    if (key.grid.beats <= 0 || std::fabs(heard - end) > kLate) continue;
-    if (heard > end && heard < key.begins + key.room) {
+    if (key.grid.beats <= 0) {
+      // where it ended
+    } else if (heard > end && heard < std::min(end + kLate, key.begins + key.room)) {
       key.overhang = Follow(clock, heard) - end;
       key.note.length += key.overhang;
-    } else if (end > clock - steps.next + kOverlap && heard > key.begins) {
+    } else if (end > clock - steps.next + kOverlap && end < clock + kLate && heard > key.begins) {
       key.note.length = (HasHeld() ? Follow(clock, heard) : clock) - key.begins;
     }
+    const double next = NextHeld(key);
+    if (next < end + kLate) key.note.length = std::min(next + kTouch - key.begins, key.room);
   }
   // The fingers of a hand go up one by one, but they mean one end. If a step has just begun, it was heard.
   if (HasHeld()) return;
@@ -130,6 +139,17 @@ void RecordedKeys::ReleaseIf(double clock, const StepsBefore& steps, F&& matches
     key.overhang = std::min(clock - key.begins, key.room) - key.note.length;
     key.note.length += key.overhang;
   }
+}
+
+// Where the first of the held keys begins that follow this one.
+double RecordedKeys::NextHeld(const Key& key) const {
+  const double end = key.begins + key.note.length - kTouch;
+  double next = 1e9;
+  for (const Key& other : mKeys) {
+    if (other.held && other.begins > end && other.note.pitch != key.note.pitch)
+      next = std::min(next, other.begins);
+  }
+  return next;
 }
 
 bool RecordedKeys::HasHeld() const {

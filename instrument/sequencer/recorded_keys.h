@@ -58,6 +58,7 @@ class RecordedKeys {
     bool IsPast(double clock) const;
   };
   bool HasHeld() const;
+  double NextHeld(const Key& key) const;
   double Follow(double clock, double place);
   template <class F>
   void ReleaseIf(double clock, const StepsBefore& steps, F&& matches);

@@ -14,6 +14,8 @@ struct StepsBefore {
   double missed = 1e9;  // behind this one, which went on as if nothing had happened
   double meant = 0;     // the first one that counts it, 0 for whichever follows
   double next = -1e9;   // the one that comes next
+
+  bool AreThere() const { return missed < 1e9; }
 };
 
 }  // namespace velmora_seq

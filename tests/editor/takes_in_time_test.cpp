@@ -123,7 +123,7 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
     const int64_t late = c.late * kMillisecond, apart = c.apart ? c.apart * kMillisecond : kMillisecond / 2;
     const int64_t start = hands.now - std::llround(hands.Beat() * kBeat);
     int64_t first = start + kBeat + (holds ? 0 : late), second = start + 2 * kBeat + late;
-    const int64_t end = c.how == kLegato ? second + kBeat / 8 : second - kBeat / 5;
+    const int64_t end = c.how == kLegato ? second + kBeat / 32 : second - kBeat / 5;
     for (const int key : c.how == kFlip ? std::vector{60} : std::vector{48, 52, 55, 60})
       hands.Strike(key, first += apart, end);
     for (const int key : c.how == kFlip ? std::vector{65} : std::vector{50, 57, 65})

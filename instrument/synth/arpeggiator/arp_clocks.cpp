@@ -136,21 +136,25 @@ KeyAmongSteps Arpeggiator::FindKey(double beat, double beatsPerFrame, double sin
   } else if (since(begin - 1) - sinceFirst < kLateHandSeconds * beatsPerSecond) {
     --begin;
   }
-  const int group = isClock ? StepsOfSixteenth() : 1, left = (group - Wrap(begin, group)) % group;
-  bool rests = left > 0;  // until the next sixteenth: it begins with that
-  for (int i = 0; i < left; ++i) rests &= IsSilent(Wrap(begin + i + mPlace.offset, Steps()));
-  if (rests) begin += left;
+  const int group = isClock ? StepsOfSixteenth() : 1;
+  const auto leftIn = [&](int64_t step) { return (group - Wrap(step, group)) % group; };  // the sixteenth
+  const auto rests = [&](int64_t step) { return IsSilent(Wrap(step + mPlace.offset, Steps())); };
+  bool waits = leftIn(begin) > 0;  // in a rest, for the next sixteenth
+  for (int i = 0; i < leftIn(begin); ++i) waits &= rests(begin + i);
+  if (waits) begin += leftIn(begin);
 
   KeyAmongSteps key;
   key.next = since(last + 1);
   if (sinceFirst <= 0 || last < begin) {
     key.missed = since(begin - 1) - (kLateSeconds + kHairSeconds) * beatsPerSecond;
-    if (begin <= last || rests) key.meant = since(begin);
+    if (begin <= last || waits) key.meant = since(begin);
   } else if (last == begin && Joins(0, sinceFirst / beatsPerSecond, false)) {
     key.missed = key.meant = since(last) - kHairSeconds * beatsPerSecond;
   } else {
     const double apart = last == begin ? kPressSeconds + kHairSeconds : kHairSeconds;
     key.missed = since(last) - apart * beatsPerSecond;
+    const int left = leftIn(last + 1);
+    if (left < group / 2 && rests(last)) key.meant = since(last + 1 + left);  // see RestsBeforeSixteenth
   }
   return key;
 }

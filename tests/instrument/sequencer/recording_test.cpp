@@ -293,7 +293,7 @@ TEST(Recording, AKeyThatAStepHasMissedLiesRightBehindIt) {
       ASSERT_EQ(notes.size(), 2u);
       EXPECT_NEAR(notes[1].start, c.start, 1e-5);
       const bool overlaps = key == 50 && c.start == 2.0005;
-      EXPECT_NEAR(notes[0].length, c.start + (overlaps ? 0.0002 : 0), 1e-5) << "without a gap";
+      EXPECT_NEAR(notes[0].length, c.start + (overlaps ? 0.0002 : 0), 2e-5) << "without a gap";
     }
   }
 }

@@ -70,7 +70,7 @@ constexpr CardRow kRows[] = {
     {CardId::kWave, MakeWaveCard, AboveKeys, {kPage, kKeysPlayOn, kPills}},
     {CardId::kPicture, MakePicturesCard, BelowTopPanel, {kPage, kSilencesKeys, kPills}, Tag::kPicturesCard},
     {CardId::kSample, MakeSampleCard, AboveKeys, {kPage, kKeysPlayOn, kPills}},
-    {CardId::kSlicer, MakeSlicerCard, AboveKeys, {kPage, kSilencesKeys, kPills | kFilms}},
+    {CardId::kSlicer, MakeSlicerCard, AboveKeys, {kPage, kKeysPlayOn, kPills | kFilms}},
     {CardId::kRouting, MakeRoutingCard, BetweenPanels, {kPage, kKeysPlayOn, kSong}, Tag::kRoutingCard},
     {CardId::kSong, MakeSongCard, BetweenPanels, {kPage, kKeysPlayOn, kRouting}, Tag::kSongCard},
     {CardId::kPedals, MakePedalsCard, BetweenPanels, {kPage, kKeysPlayOn}},

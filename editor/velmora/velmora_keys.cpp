@@ -52,23 +52,26 @@ void VelmoraKeys::SetHold(bool on) {
   mVelmora.SetHold(on);
 }
 void VelmoraKeys::SetOneKeyFlip(bool on) {
-  mVelmora.SetHoldOneKeyFlip(on);
+  Edit([&] { mVelmora.SetHoldOneKeyFlip(on); });
 }
 void VelmoraKeys::RecordChord(bool on) {
-  if (on) {
-    mVelmora.StartChordRecording();
-  } else {
-    mVelmora.StopChordRecording();
-  }
+  if (on) return mVelmora.StartChordRecording();
+  Edit([&] { mVelmora.StopChordRecording(); });
 }
 void VelmoraKeys::PlayChord(bool on) {
-  mVelmora.SetChordModeActive(on);
+  Edit([&] { mVelmora.SetChordModeActive(on); });
 }
 void VelmoraKeys::ClearChord() {
-  mVelmora.ClearRecordedChord();
+  Edit([&] { mVelmora.ClearRecordedChord(); });
 }
 void VelmoraKeys::SetScale(int root, int scale) {
-  mVelmora.SetScale(root, scale);
+  Edit([&] { mVelmora.SetScale(root, scale); });
+}
+
+// What a sound remembers of its keys is a step to undo. Chosen back by hand, it leaves nothing to be saved.
+void VelmoraKeys::Edit(const std::function<void()>& change) {
+  mVelmora.RecordCopyAction(change);
+  mVelmora.HasChanges();
 }
 
 // --- Tempo

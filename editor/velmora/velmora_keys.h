@@ -49,6 +49,8 @@ class VelmoraKeys final : public KeyServices {
   void PlayNote(int note, int velocity) override;
 
  private:
+  void Edit(const std::function<void()>& change);
+
   Velmora& mVelmora;
   std::function<void()> mReleaseAll;
 };

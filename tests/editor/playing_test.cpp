@@ -6,6 +6,7 @@
 #include "editor/keys/bottom_keyboard.h"
 #include "editor/open_window.h"
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/param_ids.h"
@@ -76,6 +77,51 @@ TEST_F(PlayingTest, AChordIsRecordedAndThenPlaysOnEachKey) {
   for (const int note : {50, 54, 57}) EXPECT_TRUE(Piano().IsKeyPressed(note)) << note;
   open.Window().Release();
   EXPECT_TRUE(IsSilentSoon());
+}
+
+// Whoever wants the sound back as it was presses Ctrl+Z, or chooses so in the same menu.
+TEST_F(PlayingTest, AChordAndAScaleAreStepsOfTheirOwn) {
+  const auto choose = [&](const char* item, const char* inner = nullptr) {
+    const IRECT hold = Tagged(Tag::kHold).GetRECT();
+    open.Window().Press(hold.MidX(), hold.MidY(), {.R = true});
+    open.Window().Release({.R = true});
+    if (inner) open.Rest(item);
+    open.Choose(inner ? inner : item);
+  };
+  const struct {
+    const char* what;
+    std::function<void()> change, back;
+  } kCases[] = {
+      {"chord",
+       [&] {
+         choose("Record Chord");
+         for (const int letter : {'A', 'D'}) open.Window().Key(letter), Loudness();
+         open.Window().Click(Tagged(Tag::kHold));
+       },
+       [&] { choose("Clear Chord"); }},
+      {"scale", [&] { choose("Scales", "Major (Ionian)"); }, [&] { choose("Scales", "Off (Chromatic)"); }},
+      {"flip", [&] { choose("1 Key flip"); }, [&] { choose("1 Key flip"); }},
+  };
+  const int volume = BlockParamIndex(0, BlockParam::kVolume);
+  open.velmora.SendParameterValueFromUI(volume, 0.3);
+  ASSERT_TRUE(open.velmora.Presets().SavePreset("Mine"));
+  const double quiet = open.Value(volume);
+  const SoundKeys before = open.velmora.mModes.keys;
+  for (const auto& [what, change, back] : kCases) {
+    change();
+    const SoundKeys changed = open.velmora.mModes.keys;
+    EXPECT_NE(changed, before) << what;
+    EXPECT_TRUE(open.velmora.mPresetModified) << what;
+    open.Window().Key('Z', {.C = true});
+    EXPECT_EQ(open.velmora.mModes.keys, before) << what;
+    EXPECT_EQ(open.Value(volume), quiet) << what << ": the knob before it stays";
+    EXPECT_FALSE(open.velmora.mPresetModified) << what;
+    open.Window().Key('Y', {.C = true});
+    EXPECT_EQ(open.velmora.mModes.keys, changed) << what;
+    back();
+    EXPECT_EQ(open.velmora.mModes.keys, before) << what;
+    EXPECT_FALSE(open.velmora.mPresetModified) << what << ": nothing is left to be saved";
+  }
 }
 
 // Whatever happens between a press and its release, the note ends.

@@ -9,6 +9,7 @@
 #include "blocks/waves/wave_buttons.h"
 #include "blocks/waves/wave_menu.h"
 #include "controls/rings.h"
+#include "editor/keys/bottom_keyboard.h"
 #include "editor/open_window.h"
 #include "editor/pictures/image_sample_overlay.h"
 #include "editor/samples/sample_editor_overlay.h"
@@ -293,6 +294,32 @@ TEST_F(SampleCards, APieceOfASoundBecomesASampleAsOneStep) {
   EXPECT_FALSE(open.velmora.CanUndo());
   EXPECT_TRUE(open.velmora.RedoParamChange());
   EXPECT_EQ(Plays(1), "sliced_my sound.wav");
+}
+
+// The cut is heard within the chord that it is made for.
+TEST_F(SampleCards, PianoAndLettersPlayOnWhileAPieceIsCut) {
+  open.velmora.OnReset();
+  Drop(MakeSound("tone.wav"));
+  auto& card = Find<SampleSlicerOverlay>();
+  ASSERT_TRUE(Until([&] { return !card.IsHidden() && !card.IsReading(); }));
+  auto& piano = Find<BottomKeyboard>();
+  const auto lit = [&](int note) {
+    const double peak = open.Play(0.1).Peak();
+    open.Window().Advance(0.02);
+    return piano.IsKeyPressed(note) && peak > 0.01;
+  };
+  open.Graphics().OnKeyDown({'A'});
+  EXPECT_TRUE(lit(48));
+  const IRECT key = piano.GetKeyRECT(60);
+  const IMouseMod finger{.L = true, .touch = 1};
+  open.Window().Press(key.L + 3, key.B - 5, finger);
+  EXPECT_TRUE(lit(60));
+  Click(card.Places().import);  // both are still held
+  ASSERT_TRUE(Until([&] { return Plays() == "sliced_tone.wav"; }));
+  open.Graphics().OnKeyUp({'A'});
+  open.Window().Release(finger);
+  for (int i = 0; i < 20; ++i) open.Play(0.1);
+  EXPECT_LT(open.Play(0.1).Peak(), 1e-4);
 }
 
 TEST_F(SampleCards, TenSlicesOfASoundAreTenSamples) {

@@ -144,12 +144,14 @@ void MenuPanel::Reveal(int item) {
   scroll.Reveal({0, std::max(y - row, 0.f), 0, y + 2 * row});  // clear of the arrows
 }
 
-// What stands still covers what scrolls.
+// What stands still covers what scrolls. The panel's edges belong to the cells beside them.
 const MenuPanel::Cell* MenuPanel::CellAt(float x, float y) const {
+  const IRECT inner = rect.Inset(mMeasure.padding);
+  x = std::clamp(x, inner.L, inner.R - 0.5f);
+  y = std::clamp(y, inner.T, inner.B - 0.5f);
   const Cell* found = nullptr;
   for (const Cell& cell : cells) {
-    if (!cell.rect.Contains(x, y) || y >= rect.B - mMeasure.padding + 0.5f) continue;
-    if (!found || cell.arrow != EArrow::None) found = &cell;
+    if (cell.rect.Contains(x, y) && (!found || cell.arrow != EArrow::None)) found = &cell;
   }
   return found;
 }

@@ -147,6 +147,12 @@ MenuPanel* IPopupMenuControl::PanelAt(float x, float y) {
   return nullptr;
 }
 
+// To the eye it lies beside the menu: nothing is pointed at there, and a click closes the browser.
+bool IPopupMenuControl::IsFree(float x, float y) {
+  const MenuPanel* panel = PanelAt(x, y);
+  return mLayout.browses && panel && !panel->Scrolls() && !panel->CellAt(x, y);
+}
+
 void IPopupMenuControl::Highlight(int panel, int item) {
   mActive = panel;
   mPanels[panel].highlighted = item;
@@ -179,9 +185,8 @@ bool IPopupMenuControl::FindCellInCorridor(float x, float y) {
   const bool stillOutside = opensRight ? x < submenu.rect.L - 2 : x > submenu.rect.R + 2;
   if (stillOutside) {
     Highlight(last - 1, parent.highlighted);
-  } else {
-    const MenuPanel::Cell* under = submenu.CellAt(x, y);
-    Highlight(last, under ? under->item : submenu.cells.empty() ? -1 : submenu.cells[0].item);
+  } else if (const MenuPanel::Cell* nearest = submenu.CellAt(x, y)) {
+    Highlight(last, nearest->item);
   }
   return true;
 }
@@ -236,6 +241,10 @@ void IPopupMenuControl::PointAt(float x, float y) {
 void IPopupMenuControl::UpdateHighlightedCell(float x, float y, bool byPointer) {
   if (mActive < 0) return;
   mPasses = false;
+  if (IsFree(x, y)) {
+    mScrollArrow = 0;
+    return;
+  }
   if (!mHasFirst) {
     mHasFirst = true;
     mFirstX = x;
@@ -339,13 +348,15 @@ void IPopupMenuControl::OnMouseUp(float x, float y, const IMouseMod& mod) {
   const bool scrolled = mScrolledByHand, pressedInside = mPressedInside;
   OnTouchCancelled(x, y, mod);
   if (scrolled) return;
+  const MenuPanel* panel = PanelAt(x, y);
+  const bool isOnItem = panel && panel->CellAt(x, y), isBeside = !panel || IsFree(x, y);
   UpdateHighlightedCell(x, y, false);
   const bool late = Graphics()->Now() - mOpenedAt >= kOpeningClickSeconds;
   const bool counts = pressedInside || mMoved || (IsHit(x, y) && late);
-  if (!counts || mScrollArrow != 0 || IsAtArrow(x)) return;
-  if (!IsHit(x, y)) {
+  if (!counts || mScrollArrow != 0) return;
+  if (isBeside) {
     Collapse(false);
-  } else if (ChoosableItem() >= 0) {
+  } else if (isOnItem && !IsAtArrow(x) && ChoosableItem() >= 0) {
     Collapse(true);
   }
 }

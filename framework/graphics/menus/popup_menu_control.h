@@ -65,6 +65,7 @@ class IPopupMenuControl : public IControl {
   const IPopupMenu::Item* HighlightedItem() const;  // in the active panel; null: none
   bool IsAtArrow(float x) const;  // at the right end of a cell whose item can be chosen and has a submenu
   MenuPanel* PanelAt(float x, float y);
+  bool IsFree(float x, float y);  // room of a browser that holds no names
   void Step(int way);
   void StepAside(int way);
   void PreviewHighlightedItem();

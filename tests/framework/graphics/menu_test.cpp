@@ -334,6 +334,73 @@ TEST_F(Menus, ABrowserOpensAtWhatIsCheckedAndFillsItsArea) {
   EXPECT_EQ(heard.back(), "chose Bass250");
 }
 
+// It covers all that one could click to get rid of it.
+TEST_F(Menus, ABrowserClosesByAClickBesideItsNames) {
+  menu.Clear();
+  for (const char* name : {"Keys", "Strings"}) {
+    auto folder = std::make_unique<IPopupMenu>();
+    for (int i = 1; i <= 8; ++i) {
+      auto more = std::make_unique<IPopupMenu>();
+      more->AddItem("Delete");
+      folder->AddItem(name + std::to_string(i), std::move(more), i);
+    }
+    menu.AddItem(name, std::move(folder));
+  }
+  s.g().AttachPopupMenuControl({14});
+  const auto open = [&] {
+    s.g().GetPopupMenuControl()->NextLayout() = {
+        .area = {0, 100, 800, 500}, .openBelow = false, .panel = {0, 100, 200, 500}, .browses = true};
+    Open();
+    Click(1);
+    Hover(2, 1);
+  };
+  open();
+  const IRECT last = Cell(7, 1), folder = Cell(1);
+  const struct {
+    const char* where;
+    float x, y;
+  } kCases[] = {{"far right", 780, last.MidY()},
+                {"a line below the last name", last.MidX(), last.B + last.H() / 2},
+                {"below the folders", folder.MidX(), 450}};
+  for (const IMouseMod& hand : {IMouseMod{.L = true}, IMouseMod{.L = true, .touch = 1}}) {
+    for (const auto& [where, x, y] : kCases) {
+      if (!s.g().IsMenuOpen()) open();
+      heard.clear();
+      s.hand().Press(x, y, hand);
+      s.hand().Release(hand);
+      EXPECT_EQ(heard, (Log{"cancel preview", "chose nothing"})) << where;
+      EXPECT_FALSE(s.g().IsMenuOpen()) << where;
+    }
+  }
+  // What keys have chosen stays chosen while the pointer rests there.
+  open();
+  for (const int key : {kVK_DOWN, kVK_DOWN}) s.hand().Key(key);
+  s.hand().MoveTo(780, 450);
+  s.hand().Key(kVK_RETURN);
+  EXPECT_EQ(heard.back(), "chose Strings5");
+}
+
+// Beside the thumb of a long list, and at its edge.
+TEST_F(Menus, AClickChoosesOnlyWhatLiesThere) {
+  menu.Clear();
+  for (const int items : {200, 5}) {
+    auto folder = std::make_unique<IPopupMenu>();
+    for (int i = 1; i <= items; ++i) folder->AddItem("Sample " + std::to_string(i));
+    menu.AddItem("Folder", std::move(folder));
+  }
+  Open();
+  Hover(0);
+  const IRECT track = Panel(1).rect;
+  heard.clear();
+  s.hand().Click(track.R - 6, track.B - 30);
+  EXPECT_TRUE(s.g().IsMenuOpen());
+  EXPECT_EQ(heard, Log{});
+  Hover(1);
+  s.hand().Advance(0.3);
+  s.hand().Click(Cell(4, 1).MidX(), Panel(1).rect.B - 2);
+  EXPECT_EQ(heard.back(), "chose Sample 5");
+}
+
 TEST_F(Menus, AnOwnerThatGoesAwayClosesItsMenuAndItsChange) {
   auto* control = s.g().AttachControl(new Chooser({0, 0, 50, 20}, 1));
   s.g().CreatePopupMenu(*control, menu, control->GetRECT());

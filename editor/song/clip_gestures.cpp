@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <optional>
 #include <tuple>
@@ -18,6 +19,25 @@ namespace {
 constexpr double kMarqueeAfter = 0.25;
 constexpr float kShortestFree = 0.01f;  // beats, for an edge that doesn't snap
 constexpr double kHair = 0.001;         // beats
+
+// The blocks' tracks where the clip and its copies lie, bit by bit: the layers of one instrument.
+int TracksOfCopies(const Project& song, const Item& clip, int row) {
+  int layers = row < kOscTracks ? 1 << row : 0;
+  for (int t = 0; t < kOscTracks && clip.linkId != 0; ++t)
+    for (const Item& other : song.tracks[t].items) layers |= (other.linkId == clip.linkId) << t;
+  return layers;
+}
+
+// So many rows below, one of the layers lies on another row. All of them go there: what stayed on some would
+// be heard on all. Another layer is no other place.
+int RowsToLeave(int layers, int from, int to) {
+  if (to >= kOscTracks) return to - from;
+  if (layers >> to & 1) return 0;
+  const int down = to - from, there = down > 0 ? layers << down : layers >> -down;
+  if ((there & layers) == 0) return down;
+  const auto set = static_cast<unsigned>(layers);
+  return to - (down > 0 ? std::countr_zero(set) : std::bit_width(set) - 1);
+}
 
 // Clips that the hand holds. The song's edit begins with the first move: a click changes nothing.
 class HeldClips {
@@ -75,6 +95,7 @@ class MoveClips final : public SongGesture {
       : mTools(tools),
         mClip(clip),
         mClips(tools, clip),
+        mLayers(TracksOfCopies(tools.model.Song(), *tools.model.Clip(clip), mClips.row)),
         mGrip(tools.model.view.time.TimeAt(at.x) - mClips.start) {}
   ~MoveClips() override {
     mTools.held.clips = nullptr;
@@ -87,7 +108,7 @@ class MoveClips final : public SongGesture {
     SongModel& model = mTools.model;
     const RowPlace* const row = mTools.places.RowAt(at.y);
     if (row) {
-      const int down = row->row - mClips.row;
+      const int down = RowsToLeave(mLayers, mClips.row, row->row);
       mTools.held.rowsDown = mClips.drag.CanChangeRows(model.Song(), down, mKind) ? down : 0;
     }
     const IRECT& add = mTools.places.addAudioTrack;
@@ -133,6 +154,7 @@ class MoveClips final : public SongGesture {
   SongTools& mTools;
   const uint32_t mClip;
   HeldClips mClips;
+  const int mLayers;
   const RowKind mKind = KindOfRow(mClips.row);
   ClipSet mMovers;     // that may change rows: notes stay when a voice is pulled to another track
   const double mGrip;  // from the clip's beginning

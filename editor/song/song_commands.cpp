@@ -19,6 +19,14 @@ namespace {
 constexpr float kNewClip = 1;      // beats
 constexpr double kHair = 0.00001;  // beats that no ear or eye tells apart
 
+// One tune lay on both, as the layers of an instrument have it.
+bool SharedATune(const ClipBoard& board, int row, int other) {
+  const std::vector<CopiedTune> tunes = TunesOf(board);
+  return std::any_of(tunes.begin(), tunes.end(), [&](const CopiedTune& tune) {
+    return (tune.rows >> row & tune.rows >> other & 1) != 0;
+  });
+}
+
 }  // namespace
 
 void SongCommands::Choose(std::vector<uint32_t> clips) {
@@ -99,7 +107,8 @@ void SongCommands::Paste() {
   // Back to their rows, unless another one was chosen since that can take them.
   const int row = mModel.FocusedRow();
   const bool takesThem = row >= 0 && KindOfRow(row) == KindOfRow(board.topRow);
-  const int down = takesThem && row != mModel.copiedFrom ? row - board.topRow : 0;
+  const bool isTheirs = row == mModel.copiedFrom || SharedATune(board, row, mModel.copiedFrom);
+  const int down = takesThem && !isTheirs ? row - board.topRow : 0;
   std::vector<uint32_t> pasted;
   {
     SongEdit edit(mModel);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "instrument/sequencer/automation.h"
 #include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/clip_lanes.h"
 #include "instrument/sequencer/limits.h"
@@ -97,15 +98,21 @@ void ClipDrag::TakeAutomation(const Project& song) {
 float ClipDrag::Move(Project& song, float beats) {
   if (!Holds(song)) return 0;
   beats = mMoves.Limit(beats);
+  PutBack(song);
+  if (beats == 0) return 0;
+  for (const Lane& lane : mLanes) MoveLane(song, lane, beats);
   for (const Clip& clip : mClips)
     ClipsOf(song, clip.place.row)[clip.place.index].start = clip.before.start + beats;
-  if (beats == 0) {
-    PutAutomationBack(song);
-  } else {
-    for (const Lane& lane : mLanes)
-      LanesOf(song, lane.row)[lane.index].points = MoveStretches(lane.before, lane.below, beats, song.length);
-  }
   return beats;
+}
+
+void ClipDrag::MoveLane(Project& song, const Lane& its, float beats) const {
+  AutomationEnvelope& lane = LanesOf(song, its.row)[its.index];
+  if (!RestOfWheel(lane.target)) {
+    lane.points = MoveStretches(lane, its.below, beats, song.length);
+  } else {
+    MoveWheelLine(lane, ClipsOf(song, its.row), Clips(KindOfRow(its.row)), beats, song.length);
+  }
 }
 
 void ClipDrag::TakeNotes(const Project& song) {

@@ -16,7 +16,8 @@ class ClipDrag {
   enum class Edge { kStart, kEnd };
 
   ClipDrag() = default;
-  // With automation, the curves below the clips travel along.
+  // With automation, the curves below the clips travel along. Wheels are left at rest where nobody plays
+  // then.
   ClipDrag(const Project& song, const ClipSet& clips, bool withAutomation);
 
   bool IsEmpty() const { return mClips.empty(); }
@@ -55,6 +56,7 @@ class ClipDrag {
 
   bool Holds(const Project& song) const;  // all that the hand took, where it took it
   void TakeAutomation(const Project& song);
+  void MoveLane(Project& song, const Lane& its, float beats) const;
   void TakeNotes(const Project& song);
   Range PullRange(const Project& song, Edge edge, float shortest, float stretched) const;
   void PutAutomationBack(Project& song);

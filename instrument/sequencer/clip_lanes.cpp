@@ -44,6 +44,21 @@ std::vector<Part> PartsAlone(const std::vector<Item>& clips, const Item& clip, c
   return parts;
 }
 
+// Who bends into the first note begins before its clip: where the wheel left its rest, unless that was in one
+// of the others.
+float StartOfMove(const AutomationEnvelope& lane, float beat, float rest, const std::vector<Item>& clips,
+                  const ClipSet& together) {
+  if (Is(lane.Evaluate(beat, 0), rest)) return beat;
+  const auto last = std::find_if(lane.points.rbegin(), lane.points.rend(), [&](const AutomationPoint& point) {
+    return point.beat <= beat && Is(point.value, rest);
+  });
+  const float from = last == lane.points.rend() ? 0 : last->beat;
+  const bool isOwn = std::none_of(clips.begin(), clips.end(), [&](const Item& clip) {
+    return !together.contains(clip.identity) && clip.start < beat && EndOf(clip) > from + kHair;
+  });
+  return isOwn ? from : beat;
+}
+
 // What a hand has left at this beat stays until the line moves again.
 float EndOfHold(const AutomationEnvelope& lane, float beat, float limit) {
   const float held = lane.Evaluate(beat, 0);
@@ -71,6 +86,34 @@ AutomationEnvelope& LaneFor(Project& song, int row, const AutomationEnvelope& pa
   return lanes.back();
 }
 
+std::vector<WheelLine> TakeWheelLine(AutomationEnvelope& lane, const std::vector<Item>& items,
+                                     const ClipSet& clips, float songLength) {
+  const std::optional<float> rest = RestOfWheel(lane.target);
+  if (!rest || lane.FollowsKnob() || IsFlat(lane, *rest)) return {};
+  std::vector<WheelLine> taken;
+  const AutomationEnvelope before = lane;
+  for (const Item& clip : items) {
+    if (!clips.contains(clip.identity)) continue;
+    taken.push_back({clip.identity, SliceAutomation(before, clip.start, clip.length)});
+    for (Part part : PartsAlone(items, clip, clips, songLength)) {
+      if (part.start < clip.start) part.start = StartOfMove(before, part.start, *rest, items, clips);
+      if (part.end > EndOf(clip)) part.end = EndOfHold(before, EndOf(clip), part.end);
+      const float length = part.end - part.start;
+      if (!IsFlat(SliceAutomation(lane, part.start, length), *rest))
+        PutPart(lane, FlatLane(lane.target, lane.name, *rest, length), part, songLength);
+    }
+  }
+  return taken;
+}
+
+void PutWheelLine(AutomationEnvelope& lane, const std::vector<Item>& items, const Item& clip,
+                  const AutomationEnvelope& line, const ClipSet& clips, float songLength) {
+  for (Part part : PartsAlone(items, clip, clips, songLength)) {
+    part.end = std::min(part.end, EndOf(clip));
+    PutPart(lane, SliceAutomation(line, part.start - clip.start, part.end - part.start), part, songLength);
+  }
+}
+
 }  // namespace
 
 std::vector<AutomationEnvelope> LanesBelow(const Project& song, int row, const Item& clip) {
@@ -86,27 +129,16 @@ void PasteLane(Project& song, int row, const AutomationEnvelope& pasted, const I
 }
 
 std::vector<WheelLine> TakeWheelLines(Project& song, const ClipSet& clips) {
-  std::vector<WheelLine> taken;
+  std::vector<WheelLine> all;
   for (int row = 0; row < kOscTracks; ++row) {
-    const std::vector<Item>& items = ClipsOf(song, row);
     std::erase_if(LanesOf(song, row), [&](AutomationEnvelope& lane) {
-      const std::optional<float> rest = RestOfWheel(lane.target);
-      if (!rest || lane.FollowsKnob() || IsFlat(lane, *rest)) return false;
-      const AutomationEnvelope before = lane;
-      for (const Item& clip : items) {
-        if (!clips.contains(clip.identity)) continue;
-        taken.push_back({clip.identity, SliceAutomation(before, clip.start, clip.length)});
-        for (Part part : PartsAlone(items, clip, clips, song.length)) {
-          if (part.end > EndOf(clip)) part.end = EndOfHold(before, EndOf(clip), part.end);
-          const float length = part.end - part.start;
-          if (!IsFlat(SliceAutomation(lane, part.start, length), *rest))
-            PutPart(lane, FlatLane(lane.target, lane.name, *rest, length), part, song.length);
-        }
-      }
-      return IsFlat(lane, *rest);
+      std::vector<WheelLine> taken = TakeWheelLine(lane, ClipsOf(song, row), clips, song.length);
+      const bool isNeedless = !taken.empty() && IsFlat(lane, *RestOfWheel(lane.target));
+      std::move(taken.begin(), taken.end(), std::back_inserter(all));
+      return isNeedless;
     });
   }
-  return taken;
+  return all;
 }
 
 void PutWheelLines(Project& song, const std::vector<WheelLine>& lines) {
@@ -116,12 +148,21 @@ void PutWheelLines(Project& song, const std::vector<WheelLine>& lines) {
     const ClipPlace place = FindClip(song, identity);
     if (!place.IsValid() || KindOfRow(place.row) != RowKind::kBlock) continue;
     const std::vector<Item>& items = ClipsOf(song, place.row);
-    const Item& clip = items[place.index];
     AutomationEnvelope& lane = LaneFor(song, place.row, line, *RestOfWheel(line.target));
-    for (Part part : PartsAlone(items, clip, clips, song.length)) {
-      part.end = std::min(part.end, EndOf(clip));
-      PutPart(lane, SliceAutomation(line, part.start - clip.start, part.end - part.start), part, song.length);
-    }
+    PutWheelLine(lane, items, items[place.index], line, clips, song.length);
+  }
+}
+
+void MoveWheelLine(AutomationEnvelope& lane, const std::vector<Item>& items, const ClipSet& clips,
+                   float beats, float songLength) {
+  const std::vector<WheelLine> taken = TakeWheelLine(lane, items, clips, songLength);
+  for (const auto& [identity, line] : taken) {
+    const auto its =
+        std::find_if(items.begin(), items.end(), [&](const Item& clip) { return clip.identity == identity; });
+    Item moved;
+    moved.start = its->start + beats;
+    moved.length = its->length;
+    PutWheelLine(lane, items, moved, line, clips, songLength);
   }
 }
 

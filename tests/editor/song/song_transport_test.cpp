@@ -131,6 +131,22 @@ TEST(SongCommands, EachCopyComesBehindTheLast) {
   EXPECT_EQ(RowText(desk.fake.song, 6), "4+2 6+2");
 }
 
+TEST(SongCommands, ACopyStaysInItsInstrumentWhicheverLayerIsChosen) {
+  Project song;
+  for (const int row : {0, 1}) {
+    song.tracks[row].items = {MakeItem(0, 2, {MakeNote(0, 1, 60)})};
+    song.tracks[row].explicitLinkId = 1;
+  }
+  Desk desk(song);
+  desk.commands.Choose({desk.model.Song().tracks[0].items[0].identity});
+  desk.commands.Copy();
+  desk.commands.Choose({desk.model.Song().tracks[1].items[0].identity});
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 0), "0+2 2+2");
+  EXPECT_EQ(RowText(desk.fake.song, 1), "0+2 2+2");
+  EXPECT_EQ(RowText(desk.fake.song, 2), "");
+}
+
 // A phrase of a bar and a half in a new song. What hangs over is the end of its last note.
 TEST(SongCommands, ACopyMayRingOverTheEndOfTheSong) {
   Project song;

@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/song_rows.h"
 
@@ -80,6 +81,33 @@ TEST(ClipDrag, TheCurveIsCutAtTheClipsEndsAndHealsOnTheWayBack) {
       EXPECT_TRUE(Equal(song, before, true) || curve[0].curve != 0) << curve.size() << " by " << beats;
     }
   }
+}
+
+// It went up before the first note, and stayed up.
+TEST(ClipDrag, AWheelRestsWhereItsClipWas) {
+  Project song;
+  song.tracks[0].items = {MakeItem(2, 4, {MakeNote(0, 1, 60)})};
+  song.tracks[0].envelopes = {MakeEnvelope(kTargetModWheel, {{0, 0}, {1.5f, 0}, {1.5001f, 0.9f}})};
+  PrepareForEditing(song);
+  const auto wheel = [&] {
+    std::string text;
+    for (const float beat : {1.f, 1.7f, 3.f, 7.f, 9.f, 13.f})
+      text += NumberText(song.tracks[0].envelopes[0].Evaluate(beat, 0)) + " ";
+    return text;
+  };
+  const ClipSet clip = Pick(song, {{0, 0}});
+  ClipDrag drag(song, clip, true);
+  drag.Move(song, 3);
+  drag.Move(song, 6);
+  EXPECT_EQ(wheel(), "0 0 0 0 0.9 0 ");
+  ClipDrag(song, clip, true).Move(song, -6);
+  EXPECT_EQ(wheel(), "0 0 0.9 0 0 0 ");
+  drag = ClipDrag(song, clip, true);
+  drag.Move(song, 0);
+  EXPECT_EQ(wheel(), "0 0 0.9 0 0 0 ");
+  song.tracks[0].envelopes = {MakeEnvelope(kTargetModWheel, {{0, 0.9f}, {3, 0}})};  // up from the beginning
+  DeleteClips(song, clip);
+  EXPECT_TRUE(song.tracks[0].envelopes.empty());
 }
 
 TEST(ClipDrag, ItEndsWhenSomebodyElseChangesTheClipsBelow) {

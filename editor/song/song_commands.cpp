@@ -109,10 +109,11 @@ void SongCommands::Paste() {
   const bool takesThem = row >= 0 && KindOfRow(row) == KindOfRow(board.topRow);
   const bool isTheirs = row == mModel.copiedFrom || SharedATune(board, row, mModel.copiedFrom);
   const int down = takesThem && !isTheirs ? row - board.topRow : 0;
+  const ClipBoard copied = down != 0 ? WithoutCopies(board, board.topRow) : board;
   std::vector<uint32_t> pasted;
   {
     SongEdit edit(mModel);
-    pasted = PasteClips(edit.song, board, static_cast<float>(std::max(beat, 0.0)), down,
+    pasted = PasteClips(edit.song, copied, static_cast<float>(std::max(beat, 0.0)), down,
                         [this](AutomationEnvelope& lane, int from, int to) {
                           return mModel.Services().CarryLane(lane, from, to);
                         });
@@ -127,7 +128,7 @@ void SongCommands::Paste() {
     GoBehind(copy, beat + stride, beat + stride - beside);
   }
   int left = 0;
-  for (const ClipBoard::Entry& entry : board.entries)
+  for (const ClipBoard::Entry& entry : copied.entries)
     if (KindOfRow(entry.row) == RowKind::kBlock && entry.row + down >= kOscTracks) left |= 1 << entry.row;
   TellLeftOut(left);
 }

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <optional>
 #include <tuple>
@@ -26,17 +25,6 @@ int TracksOfCopies(const Project& song, const Item& clip, int row) {
   for (int t = 0; t < kOscTracks && clip.linkId != 0; ++t)
     for (const Item& other : song.tracks[t].items) layers |= (other.linkId == clip.linkId) << t;
   return layers;
-}
-
-// So many rows below, one of the layers lies on another row. All of them go there: what stayed on some would
-// be heard on all. Another layer is no other place.
-int RowsToLeave(int layers, int from, int to) {
-  if (to >= kOscTracks) return to - from;
-  if (layers >> to & 1) return 0;
-  const int down = to - from, there = down > 0 ? layers << down : layers >> -down;
-  if ((there & layers) == 0) return down;
-  const auto set = static_cast<unsigned>(layers);
-  return to - (down > 0 ? std::countr_zero(set) : std::bit_width(set) - 1);
 }
 
 // Clips that the hand holds. The song's edit begins with the first move: a click changes nothing.
@@ -98,17 +86,21 @@ class MoveClips final : public SongGesture {
         mLayers(TracksOfCopies(tools.model.Song(), *tools.model.Clip(clip), mClips.row)),
         mGrip(tools.model.view.time.TimeAt(at.x) - mClips.start) {}
   ~MoveClips() override {
-    mTools.held.clips = nullptr;
+    mTools.held.clips = mTools.held.going = nullptr;
     mTools.held.rowsDown = 0;
     mTools.held.takesNewTrack = false;
   }
   SongGesturePtr Move(const SongPointer& at) override {
     if (!mClips.Take(true)) return nullptr;
-    if (mMovers.empty()) mMovers = mClips.drag.Clips(mKind);
     SongModel& model = mTools.model;
+    if (mMovers.empty()) {
+      mMovers = mClips.drag.Clips(mKind);
+      mGoing = mClips.drag.JoinCopies(model.Song(), mClips.row);
+    }
     const RowPlace* const row = mTools.places.RowAt(at.y);
     if (row) {
-      const int down = RowsToLeave(mLayers, mClips.row, row->row);
+      const bool isLayer = row->row < kOscTracks && (mLayers >> row->row & 1);  // no other place
+      const int down = isLayer ? 0 : row->row - mClips.row;
       mTools.held.rowsDown = mClips.drag.CanChangeRows(model.Song(), down, mKind) ? down : 0;
     }
     const IRECT& add = mTools.places.addAudioTrack;
@@ -123,6 +115,7 @@ class MoveClips final : public SongGesture {
     const double start = mClips.Reach(mClips.start, wanted, mClips.start, at.isFree);
     mClips.drag.Move(mClips.Song(), static_cast<float>(start - mClips.start));
     mTools.held.clips = &mMovers;
+    mTools.held.going = &mGoing;
     model.Touch();
     return nullptr;
   }
@@ -157,6 +150,7 @@ class MoveClips final : public SongGesture {
   const int mLayers;
   const RowKind mKind = KindOfRow(mClips.row);
   ClipSet mMovers;     // that may change rows: notes stay when a voice is pulled to another track
+  ClipSet mGoing;      // see JoinCopies
   const double mGrip;  // from the clip's beginning
 };
 

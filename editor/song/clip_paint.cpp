@@ -391,7 +391,8 @@ void PaintHeld(IGraphics& g, const SongTools& tools, blocks::WavePicture& waves)
       if (!to) continue;
       ClipPainter painter(g, tools, waves, p.Timeline(*to).Intersection(p.lanes), ColorOfRow(model, to->row));
       for (const Item& clip : ClipsOf(model.Song(), from.row))
-        if (clips->contains(clip.identity)) painter.Paint(clip, p.Clip(model.view.time, *to, clip), false);
+        if (clips->contains(clip.identity) && tools.held.going->contains(clip.identity))
+          painter.Paint(clip, p.Clip(model.view.time, *to, clip), false);
     }
     return;
   }

@@ -223,7 +223,7 @@ void NoteDesk::Copy() {
                               mTools.model.Grid());
   mCopiedLead = inSong - MeantBeat(inSong);
   mCopies.Begin(Cursor(), start + mCopiedLength);
-  mTools.model.Touch();
+  mTools.commands.CopyNotes(mChosen);  // for the song, and for others
 }
 
 void NoteDesk::Paste() {
@@ -243,7 +243,11 @@ void NoteDesk::Paste() {
   const double next = place + mCopiedLength;
   mTools.model.view.noteCursor = std::min(next - mCopiedLead, length);
   mCopies.Add(pasted, Cursor(), next);
+  const size_t left = mCopied.size() - pasted.size();
   Choose(std::move(pasted));
+  if (left != 0)
+    mTools.model.Services().Tell("The clip ends here: " + std::to_string(left) +
+                                 (left == 1 ? " note has" : " notes have") + " no room in it.");
 }
 
 // The beginning of the cell there.

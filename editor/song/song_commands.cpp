@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "editor/song/song_arrivals.h"
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
@@ -64,7 +65,40 @@ void SongCommands::Do(SongCommand command) {
 // --- Clipboard
 
 void SongCommands::Copy() {
-  mModel.clipboard = CopyClips(mModel.Song(), mModel.selection.Set());
+  CopyFrom(mModel.Song(), mModel.selection.Set());
+}
+
+// From the beat where they begin to the end of their last one.
+void SongCommands::CopyNotes(const NoteChoice& notes) {
+  const ClipPlace place = mModel.Place(mModel.view.openClip);
+  if (!place.IsValid()) return;
+  Project song = mModel.Song();
+  Item& open = ClipsOf(song, place.row)[place.index];
+  std::erase_if(open.notes, [&](const Note& note) { return !notes.contains(note.identity); });
+  open.before.clear();
+  float first = open.length, end = 0;
+  for (const Note& note : open.notes) {
+    first = std::min(first, note.start);
+    end = std::max(end, note.start + note.length);
+  }
+  const double unit = 4.0 / song.meterDen;
+  const float from =
+      std::clamp(static_cast<float>(SnapDown(MeantBeat(open.start + first), unit)) - open.start, 0.0f, first);
+  const float to =
+      std::min(static_cast<float>(SnapUp(MeantBeat(open.start + end), unit)) - open.start, open.length);
+  CopyNotesToLinked(song, place);
+  const ClipSet copies = WithCopies(song, {open.identity});
+  ForEachClip(song, [&](int, Item& clip) {
+    if (!copies.contains(clip.identity)) return;
+    clip.start += from;
+    clip.length = to - from;
+    MoveStart(clip, from);
+  });
+  CopyFrom(song, {open.identity});
+}
+
+void SongCommands::CopyFrom(const Project& song, const ClipSet& clips) {
+  mModel.clipboard = CopyClips(song, clips);
   int rows = 0;
   for (const ClipBoard::Entry& entry : mModel.clipboard.entries)
     if (KindOfRow(entry.row) == RowKind::kBlock) rows |= 1 << entry.row;
@@ -109,10 +143,11 @@ void SongCommands::Paste() {
   const bool takesThem = row >= 0 && KindOfRow(row) == KindOfRow(board.topRow);
   const bool isTheirs = row == mModel.copiedFrom || SharedATune(board, row, mModel.copiedFrom);
   const int down = takesThem && !isTheirs ? row - board.topRow : 0;
+  const ClipBoard copied = down != 0 ? WithoutCopies(board, board.topRow) : board;
   std::vector<uint32_t> pasted;
   {
     SongEdit edit(mModel);
-    pasted = PasteClips(edit.song, board, static_cast<float>(std::max(beat, 0.0)), down,
+    pasted = PasteClips(edit.song, copied, static_cast<float>(std::max(beat, 0.0)), down,
                         [this](AutomationEnvelope& lane, int from, int to) {
                           return mModel.Services().CarryLane(lane, from, to);
                         });
@@ -127,7 +162,7 @@ void SongCommands::Paste() {
     GoBehind(copy, beat + stride, beat + stride - beside);
   }
   int left = 0;
-  for (const ClipBoard::Entry& entry : board.entries)
+  for (const ClipBoard::Entry& entry : copied.entries)
     if (KindOfRow(entry.row) == RowKind::kBlock && entry.row + down >= kOscTracks) left |= 1 << entry.row;
   TellLeftOut(left);
 }

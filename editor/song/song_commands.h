@@ -2,6 +2,7 @@
 
 #include "editor/song/copy_row.h"
 #include "editor/song/song_transport.h"
+#include "instrument/sequencer/note_edits.h"
 
 namespace editor {
 
@@ -19,6 +20,7 @@ class SongCommands {
   void Do(SongCommand command);
 
   void Copy();
+  void CopyNotes(const velmora_seq::NoteChoice& notes);  // of the open clip, as one of their own
   // At the position of the song. While it rests there since the copy was taken, it comes behind the original,
   // and the next one behind it.
   void Paste();
@@ -51,6 +53,7 @@ class SongCommands {
   void Choose(std::vector<uint32_t> clips);
 
  private:
+  void CopyFrom(const velmora_seq::Project& song, const velmora_seq::ClipSet& clips);
   void PasteGuests();
   void GoBehind(const velmora_seq::ClipSet& copy, double next, double cursor);
   void TellLeftOut(int rows);

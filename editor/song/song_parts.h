@@ -27,6 +27,7 @@ struct SongHeld {
   bool drawsLoop = false;
   int fader = -1;                               // the row whose level moves
   const velmora_seq::ClipSet* clips = nullptr;  // that are being moved
+  const velmora_seq::ClipSet* going = nullptr;  // of these, all that would land on other rows
   int rowsDown = 0;                             // where they would land
   bool takesNewTrack = false;                   // or on an audio track of their own
   IRECT marquee;

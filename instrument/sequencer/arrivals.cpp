@@ -307,14 +307,20 @@ std::vector<CopiedTune> TunesOf(const ClipBoard& board) {
 
 namespace {
 
-// What lies below the clip on the row itself, if the tune comes back to its rows, else the wheels.
-std::vector<AutomationEnvelope> LanesFor(const ClipBoard& board, const ClipBoard::Entry& entry, int row,
-                                         bool isBack) {
+// The entry itself, or a linked copy of it on that row.
+const ClipBoard::Entry* FindCopy(const ClipBoard& board, const ClipBoard::Entry& entry, int row) {
   for (const ClipBoard::Entry& copy : board.entries) {
     const bool isSame = &copy == &entry || (entry.clip.linkId != 0 && copy.clip.linkId == entry.clip.linkId &&
                                             copy.clip.start == entry.clip.start);
-    if (isBack && isSame && copy.row == row) return copy.lanes;
+    if (isSame && copy.row == row) return &copy;
   }
+  return nullptr;
+}
+
+// What lies below the clip on the row itself, if the tune comes back to its rows, else the wheels.
+std::vector<AutomationEnvelope> LanesFor(const ClipBoard& board, const ClipBoard::Entry& entry, int row,
+                                         bool isBack) {
+  if (const ClipBoard::Entry* copy = isBack ? FindCopy(board, entry, row) : nullptr) return copy->lanes;
   std::vector<AutomationEnvelope> wheels = entry.lanes;
   std::erase_if(wheels, [](const AutomationEnvelope& lane) {
     return lane.target != kTargetPitchBend && lane.target != kTargetModWheel;
@@ -342,6 +348,26 @@ void JoinOverlapping(std::vector<ClipBoard::Entry>& entries) {
 }
 
 }  // namespace
+
+ClipBoard WithoutCopies(const ClipBoard& board, int row) {
+  ClipBoard result = board;
+  std::erase_if(result.entries, [](const auto& entry) { return KindOfRow(entry.row) == RowKind::kBlock; });
+  std::vector<ClipBoard::Entry> once;
+  for (const CopiedTune& tune : TunesOf(board)) {
+    const int from = row < kOscTracks && (tune.rows >> row & 1) ? row : std::countr_zero(unsigned(tune.rows));
+    for (const size_t i : tune.entries) {
+      const ClipBoard::Entry* copy = FindCopy(board, board.entries[i], from);
+      once.push_back(copy ? *copy : board.entries[i]);
+      once.back().row = from;
+    }
+  }
+  for (ClipBoard::Entry& entry : once) {  // alone, it may get new copies where it comes to
+    const auto isCopy = [&](const ClipBoard::Entry& other) { return other.clip.linkId == entry.clip.linkId; };
+    if (std::count_if(once.begin(), once.end(), isCopy) == 1) entry.clip.linkId = 0;
+  }
+  result.entries.insert(result.entries.begin(), once.begin(), once.end());
+  return result;
+}
 
 ClipBoard PutOnRows(const ClipBoard& board, const std::vector<CopiedTune>& tunes,
                     const std::vector<int>& rows) {

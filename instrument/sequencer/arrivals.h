@@ -75,6 +75,9 @@ struct CopiedTune {
   std::vector<size_t> entries;  // of the clipboard, each clip once
 };
 std::vector<CopiedTune> TunesOf(const ClipBoard& board);
+// For other rows of their own song: each tune once, as it lay on the given row, else on its uppermost one.
+// Whoever plays it there has relatives of his own.
+ClipBoard WithoutCopies(const ClipBoard& board, int row);
 // The same clips on the rows that each tune has found. Those that lie on each other become one. The wheels go
 // along, but knobs' lanes only with a tune that has found its own rows: elsewhere others play it.
 ClipBoard PutOnRows(const ClipBoard& board, const std::vector<CopiedTune>& tunes,

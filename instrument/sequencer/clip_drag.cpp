@@ -60,6 +60,23 @@ ClipSet ClipDrag::Clips(RowKind kind) const {
   return clips;
 }
 
+ClipSet ClipDrag::JoinCopies(const Project& song, int row) {
+  const auto itemOf = [&](const Clip& clip) -> const Item& {
+    return ClipsOf(song, clip.place.row)[clip.place.index];
+  };
+  ClipSet going;
+  for (Clip& clip : mClips) {
+    const auto isFirst = [&](const Clip& other) {
+      return itemOf(other).linkId == itemOf(clip).linkId && other.before.start == clip.before.start &&
+             (other.place.row == row || &other < &clip);
+    };
+    clip.isCopy = itemOf(clip).linkId != 0 && clip.place.row != row &&
+                  std::any_of(mClips.begin(), mClips.end(), isFirst);
+    if (!clip.isCopy) going.insert(clip.before.identity);
+  }
+  return going;
+}
+
 bool ClipDrag::Holds(const Project& song) const {
   const auto isThere = [&](const Clip& clip) {
     if (!HasRow(song, clip.place.row)) return false;
@@ -188,7 +205,8 @@ float ClipDrag::Pull(Project& song, Edge edge, float beats, float shortest, floa
 bool ClipDrag::CanChangeRows(const Project& song, int rows, RowKind kind) const {
   return Holds(song) && std::all_of(mClips.begin(), mClips.end(), [&](const Clip& clip) {
            const int target = clip.place.row + rows;
-           return KindOfRow(clip.place.row) != kind || (HasRow(song, target) && KindOfRow(target) == kind);
+           return clip.isCopy || KindOfRow(clip.place.row) != kind ||
+                  (HasRow(song, target) && KindOfRow(target) == kind);
          });
 }
 
@@ -197,12 +215,13 @@ bool ClipDrag::ChangeRows(Project& song, int rows, RowKind kind) {
   std::erase_if(mClips, [kind](const Clip& clip) { return KindOfRow(clip.place.row) != kind; });
   std::erase_if(mLanes, [kind](const Lane& lane) { return KindOfRow(lane.row) != kind; });
   if (mClips.empty()) return false;
-  const auto& [held, before] = mClips.front();
-  const float beats = ClipsOf(song, held.row)[held.index].start - before.start;
+  const Clip& held = mClips.front();
+  const float beats = ClipsOf(song, held.place.row)[held.place.index].start - held.before.start;
   PutBack(song);
   const std::vector<WheelLine> wheels = TakeWheelLines(song, Clips(kind));
   std::vector<std::pair<int, Item>> moved;
   for (const Clip& clip : mClips) {
+    if (clip.isCopy) continue;
     moved.emplace_back(clip.place.row + rows, std::move(ClipsOf(song, clip.place.row)[clip.place.index]));
     moved.back().second.start += beats;
   }
@@ -223,6 +242,13 @@ bool ClipDrag::ChangeRows(Project& song, int rows, RowKind kind) {
   for (auto& [row, clip] : moved) ClipsOf(song, row).push_back(std::move(clip));
   SortClips(song);
   PutWheelLines(song, wheels);
+  const bool hasJoined =
+      std::any_of(mClips.begin(), mClips.end(), [](const Clip& clip) { return clip.isCopy; });
+  for (const Clip& clip : mClips) {  // alone, it may get new copies where it lies now
+    const ClipPlace place = FindClip(song, clip.before.identity);
+    if (hasJoined && place.IsValid() && WithCopies(song, {clip.before.identity}).size() == 1)
+      ClipsOf(song, place.row)[place.index].linkId = 0;
+  }
   mClips.clear();
   mLanes.clear();
   return true;

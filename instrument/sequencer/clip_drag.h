@@ -23,6 +23,9 @@ class ClipDrag {
   bool IsEmpty() const { return mClips.empty(); }
   // Those on rows of this kind.
   ClipSet Clips(RowKind kind) const;
+  // Copies that lie at the same beat are one tune: to other rows only that on this row goes, or the
+  // uppermost, and the others are gone then. Gives those that go.
+  ClipSet JoinCopies(const Project& song, int row);
 
   // So many beats all clips can go back and ahead.
   std::pair<float, float> Room() const { return {mMoves.low, mMoves.high}; }
@@ -42,7 +45,8 @@ class ClipDrag {
  private:
   struct Clip {
     ClipPlace place;
-    Item before;  // its notes only once an edge is pulled
+    Item before;          // its notes only once an edge is pulled
+    bool isCopy = false;  // see JoinCopies
   };
   struct Lane {
     int row, index;

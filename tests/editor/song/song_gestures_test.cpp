@@ -150,13 +150,14 @@ TEST(SongGestures, AClipFollowsTheHandAndSnapsUnlessItWasHeld) {
   EXPECT_NEAR(desk.fake.song.tracks[0].envelopes[0].Evaluate(10.5f, 0), peak, 0.001);
 }
 
-// OSC 2 to 4 are one instrument. Who pulls its clip sideways may slip onto another layer.
+// OSC 2 to 4 are one instrument, and so are 7 and 8. Who pulls its clip sideways may slip onto another layer.
 TEST(SongGestures, AClipLeavesItsInstrumentAsAWholeOrNotAtAll) {
   Project song;
   for (const int row : {1, 2, 3}) {
     song.tracks[row].items = {MakeItem(0, 4, {MakeNote(0, 1, 60)})};
     song.tracks[row].explicitLinkId = 1;
   }
+  for (const int row : {6, 7}) song.tracks[row].explicitLinkId = 2;
   for (const int held : {1, 2, 3}) {
     for (int to = 0; to < kOscTracks; ++to) {
       SCOPED_TRACE(std::to_string(held) + " to " + std::to_string(to));
@@ -166,12 +167,8 @@ TEST(SongGestures, AClipLeavesItsInstrumentAsAWholeOrNotAtAll) {
       std::string rows;
       for (int row = 0; row < kOscTracks; ++row)
         if (RowText(desk.fake.song, row) == "4+4") rows += std::to_string(row);
-      if (to == 4) {
-        EXPECT_EQ(rows, "456");
-      } else {
-        const bool hasLeft = rows.find_first_of("123") == std::string::npos;
-        EXPECT_TRUE(hasLeft ? rows.find(std::to_string(to)) != std::string::npos : rows == "123") << rows;
-      }
+      const bool stays = to >= 1 && to <= 3;
+      EXPECT_EQ(rows, stays ? "123" : to < 6 ? std::to_string(to) : "67");
     }
   }
 }

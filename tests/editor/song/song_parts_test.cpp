@@ -343,6 +343,35 @@ TEST(SongParts, ACopiedPhraseCoversNoneOfItsNotes) {
   }
 }
 
+TEST(SongParts, NotesThatWereCopiedLastAreWhatTheSongPastes) {
+  Project project = OneClip();
+  project.tracks[1].items = {MakeItem(0, 2, {MakeNote(0, 1, 40)})};
+  Song song(project);
+  song.Click(song.X(1), song.Y(1));
+  song.Click(SongButton::kCopy);
+  song.Window().Advance(1);
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.notes.Desk().Choose({song.notes.Desk().Clip()->notes[1].identity});
+  song.Click(SongButton::kCopy);
+  song.Click(SongButton::kDone);
+  song.tools.transport.MoveTo(12);
+  song.Click(SongButton::kPaste);
+  ASSERT_EQ(RowText(song.fake.song, 0), "4+4 12+1");
+  EXPECT_EQ(NotesText(song.fake.song.tracks[0].items[1]), "64:0+1");
+  EXPECT_EQ(RowText(song.fake.song, 1), "0+2");
+}
+
+TEST(SongParts, NotesWithoutRoomInTheirClipAreNamed) {
+  Song song(OneClip());
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.ChooseNotes();
+  song.Click(SongButton::kCopy);
+  song.tools.model.view.noteCursor = 3;
+  song.Click(SongButton::kPaste);
+  EXPECT_EQ(NotesText(song.Clip()), "60:0+1 64:2+1 60:3+1");
+  EXPECT_EQ(song.fake.told, "The clip ends here: 1 note has no room in it.");
+}
+
 TEST(SongParts, ANoteNeverGoesAgainstTheHand) {
   Song song(PlayedBars());
   song.OpenNotes(28, 14);

@@ -145,6 +145,20 @@ TEST(SongCommands, ACopyStaysInItsInstrumentWhicheverLayerIsChosen) {
   EXPECT_EQ(RowText(desk.fake.song, 0), "0+2 2+2");
   EXPECT_EQ(RowText(desk.fake.song, 1), "0+2 2+2");
   EXPECT_EQ(RowText(desk.fake.song, 2), "");
+
+  const auto rows = [&] {
+    std::string text;
+    for (int row = 2; row < kOscTracks; ++row) text += RowText(desk.fake.song, row) + ".";
+    return text;
+  };
+  desk.model.ChooseRow(4);
+  desk.commands.Paste();
+  EXPECT_EQ(rows(), "..4+2....") << "one tune for one oscillator";
+  desk.fake.Undo();
+  desk.fake.ties.feeds[4] = 1 << 6;
+  desk.model.ChooseRow(4);
+  desk.commands.Paste();
+  EXPECT_EQ(rows(), "..4+2..4+2..") << "and for those that belong to it";
 }
 
 // A phrase of a bar and a half in a new song. What hangs over is the end of its last note.

@@ -20,14 +20,6 @@ namespace {
 constexpr float kNewClip = 1;      // beats
 constexpr double kHair = 0.00001;  // beats that no ear or eye tells apart
 
-// One tune lay on both, as the layers of an instrument have it.
-bool SharedATune(const ClipBoard& board, int row, int other) {
-  const std::vector<CopiedTune> tunes = TunesOf(board);
-  return std::any_of(tunes.begin(), tunes.end(), [&](const CopiedTune& tune) {
-    return (tune.rows >> row & tune.rows >> other & 1) != 0;
-  });
-}
-
 }  // namespace
 
 void SongCommands::Choose(std::vector<uint32_t> clips) {
@@ -104,7 +96,6 @@ void SongCommands::CopyFrom(const Project& song, const ClipSet& clips) {
     if (KindOfRow(entry.row) == RowKind::kBlock) rows |= 1 << entry.row;
   mModel.clipboard.hasAllRows = (mModel.Services().BlocksOn() & ~rows) == 0;
   mModel.guests = {};
-  mModel.copiedFrom = mModel.FocusedRow();
   const ClipBoard& board = mModel.clipboard;
   mCopies.Begin(mTransport.Position(), board.start + board.Stride(static_cast<float>(mModel.Bar())));
   mMoves = mTransport.Moves();
@@ -141,7 +132,8 @@ void SongCommands::Paste() {
   // Back to their rows, unless another one was chosen since that can take them.
   const int row = mModel.FocusedRow();
   const bool takesThem = row >= 0 && KindOfRow(row) == KindOfRow(board.topRow);
-  const bool isTheirs = row == mModel.copiedFrom || SharedATune(board, row, mModel.copiedFrom);
+  const bool isTheirs = std::any_of(board.entries.begin(), board.entries.end(),
+                                    [row](const ClipBoard::Entry& entry) { return entry.row == row; });
   const int down = takesThem && !isTheirs ? row - board.topRow : 0;
   const ClipBoard copied = down != 0 ? WithoutCopies(board, board.topRow) : board;
   std::vector<uint32_t> pasted;
@@ -233,7 +225,6 @@ void SongCommands::PasteGuests() {
     mModel.clipboard = CopyClips(mModel.Song(), mModel.pastedGuests);
     const double next = landing->beat + mModel.clipboard.Stride(static_cast<float>(mModel.Bar()));
     Choose(std::move(clips));
-    mModel.copiedFrom = mModel.FocusedRow();
     if (rests) {
       mCopies.Begin(position, landing->beat);
       // A tune that has the song for itself is heard first. The next copy goes behind it all the same.

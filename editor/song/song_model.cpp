@@ -253,7 +253,6 @@ void SongModel::ForgetArmed() {
 void SongModel::BeginAnew() {
   selection.Clear();
   ForgetArmed();
-  copiedFrom = -1;
   if (guests.IsEmpty()) guests = std::move(clipboard);
   clipboard = {};
   pastedGuests.clear();

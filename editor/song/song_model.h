@@ -110,7 +110,6 @@ class SongModel {
   // the clipboard has them as they lie here.
   velmora_seq::ClipBoard guests;
   velmora_seq::ClipSet pastedGuests;
-  int copiedFrom = -1;  // the row that had the focus when the clipboard was filled
   SongView view;
 
   // Run before an edit begins: what is being recorded or auditioned ends, and may make an edit of its own.

@@ -131,7 +131,24 @@ TEST(SongCommands, EachCopyComesBehindTheLast) {
   EXPECT_EQ(RowText(desk.fake.song, 6), "4+2 6+2");
 }
 
-TEST(SongCommands, ACopyStaysInItsInstrumentWhicheverLayerIsChosen) {
+// OSC 1 and 2 are one instrument, OSC 4 is another.
+TEST(SongCommands, ACopyStaysOnItsRowsWhicheverOfThemIsChosen) {
+  Project song;
+  for (const int row : {0, 1, 3}) song.tracks[row].items = {MakeItem(0, 2, {MakeNote(0, 1, 60 + row / 2)})};
+  for (const int row : {0, 1}) song.tracks[row].explicitLinkId = 1;
+  const auto clip = [](Desk& desk, int row) { return desk.model.Song().tracks[row].items[0].identity; };
+  for (const int chosen : {0, 1, 3}) {
+    Desk desk(song);
+    desk.commands.Choose({clip(desk, 0), clip(desk, 3)});
+    desk.commands.Copy();
+    desk.commands.Choose({clip(desk, chosen)});
+    desk.commands.Paste();
+    for (int row = 0; row < kOscTracks; ++row)
+      EXPECT_EQ(RowText(desk.fake.song, row), song.tracks[row].items.empty() ? "" : "0+2 2+2") << chosen;
+  }
+}
+
+TEST(SongCommands, ACopyComesToAnotherInstrumentOnce) {
   Project song;
   for (const int row : {0, 1}) {
     song.tracks[row].items = {MakeItem(0, 2, {MakeNote(0, 1, 60)})};
@@ -140,12 +157,6 @@ TEST(SongCommands, ACopyStaysInItsInstrumentWhicheverLayerIsChosen) {
   Desk desk(song);
   desk.commands.Choose({desk.model.Song().tracks[0].items[0].identity});
   desk.commands.Copy();
-  desk.commands.Choose({desk.model.Song().tracks[1].items[0].identity});
-  desk.commands.Paste();
-  EXPECT_EQ(RowText(desk.fake.song, 0), "0+2 2+2");
-  EXPECT_EQ(RowText(desk.fake.song, 1), "0+2 2+2");
-  EXPECT_EQ(RowText(desk.fake.song, 2), "");
-
   const auto rows = [&] {
     std::string text;
     for (int row = 2; row < kOscTracks; ++row) text += RowText(desk.fake.song, row) + ".";
@@ -153,12 +164,12 @@ TEST(SongCommands, ACopyStaysInItsInstrumentWhicheverLayerIsChosen) {
   };
   desk.model.ChooseRow(4);
   desk.commands.Paste();
-  EXPECT_EQ(rows(), "..4+2....") << "one tune for one oscillator";
+  EXPECT_EQ(rows(), "..2+2....") << "one tune for one oscillator";
   desk.fake.Undo();
   desk.fake.ties.feeds[4] = 1 << 6;
   desk.model.ChooseRow(4);
   desk.commands.Paste();
-  EXPECT_EQ(rows(), "..4+2..4+2..") << "and for those that belong to it";
+  EXPECT_EQ(rows(), "..2+2..2+2..") << "and for those that belong to it";
 }
 
 // A phrase of a bar and a half in a new song. What hangs over is the end of its last note.

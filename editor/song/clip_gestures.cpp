@@ -159,7 +159,8 @@ class PullEdge final : public SongGesture {
   PullEdge(SongTools& tools, uint32_t clip, bool stretch, const SongPointer& at)
       : mTools(tools),
         mClips(tools, clip),
-        mEdge(tools.held.handlesOnLeft ? ClipDrag::Edge::kStart : ClipDrag::Edge::kEnd),
+        mEdge(tools.held.handlesOnLeft && clip == tools.model.selection.Focused() ? ClipDrag::Edge::kStart
+                                                                                  : ClipDrag::Edge::kEnd),
         mFrom(mEdge == ClipDrag::Edge::kStart ? mClips.start : mClips.end),
         mGrip(tools.model.view.time.TimeAt(at.x) - mFrom),
         mStretch(stretch) {}

@@ -28,15 +28,18 @@ void DropEmptyClips(Project& song) {
   for (int row = 0; row < CountRows(song) && !hasMusic; ++row) ClipsOf(song, row).clear();
 }
 
-// A plain block that comes to a finished sound is set as loud as the others there.
+// A plain block that comes to a finished sound is set as loud as the others there, or softer: a bare wave is
+// heard above what filters and envelopes have shaped.
 void Blend(SongServices& services, const Stage& stage) {
+  constexpr double kBareLevel = 0.2;
   const int parts = stage.on & ~stage.plain;
   double level = 0;
   for (int row = 0; row < kOscTracks; ++row)
     if (parts >> row & 1) level += services.TrackLevel(row) / std::popcount(unsigned(parts));
   const int woken = parts != 0 ? services.BlocksOn() & ~stage.on & stage.plain : 0;
   for (int row = 0; row < kOscTracks; ++row)
-    if (woken >> row & 1) services.SetTrackLevel(row, std::min(level, services.TrackLevel(row)));
+    if (woken >> row & 1)
+      services.SetTrackLevel(row, std::min({level, kBareLevel, services.TrackLevel(row)}));
 }
 
 void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Others others) {

@@ -193,20 +193,24 @@ void SongCommands::PasteGuests() {
   arrival.from = static_cast<float>(place);
   arrival.to = arrival.from + board.length;
   const float beatThere = 4.f / static_cast<float>(board.meterDen);
-  const float beside = board.Beside(beatThere, beatThere * static_cast<float>(board.meterNum));
-  arrival.put = [this, tunes, place, beside, landing](Project& song, const std::vector<int>& rows,
-                                                      bool isNew) -> std::string_view {
+  const float barThere = beatThere * static_cast<float>(board.meterNum);
+  const float beside = board.Beside(beatThere, barThere), inBar = board.InBar(barThere);
+  arrival.put = [this, tunes, place, beside, inBar, landing](Project& song, const std::vector<int>& rows,
+                                                             bool isNew) -> std::string_view {
     const ClipBoard& board = mModel.guests;
     const auto bar = static_cast<float>(song.BeatsPerBar());
-    const double line = isNew ? 0 : place, unit = 4.0 / song.meterDen;
-    double beat = line + (std::fabs(std::remainder(line, unit)) < kHair ? beside : 0);
-    if (beat < 0) beat += bar;  // an upbeat
-    *landing = {line, beat, !HasClips(song)};
+    const double line = isNew ? 0 : place;
+    *landing = {line, line, !HasClips(song)};
+    double& beat = landing->beat;
+    if (landing->isAlone && line == 0) {
+      beat = inBar;
+    } else if (std::fabs(std::remainder(line, 4.0 / song.meterDen)) < kHair) {
+      beat = std::max(line + beside, 0.0);
+    }
     if (landing->isAlone) {
       const double bars = std::ceil((beat + std::max(board.length, board.Stride(bar))) / bar - kHair);
-      const float needed = static_cast<float>(bars) * bar;
-      const bool isLoop = board.fillsSong && line == 0 && song.length <= kNewSongBars * bar;
-      SetSongLength(song, isLoop ? needed : std::max(song.length, needed));
+      const bool isLoop = board.loop > 0 && line == 0 && song.length <= kNewSongBars * bar;
+      SetSongLength(song, isLoop ? board.loop : std::max(song.length, static_cast<float>(bars) * bar));
       if (song.loopStart > beat || song.loopEnd < beat + board.length) song.loopStart = song.loopEnd = 0;
     }
     if (beat + board.Room(bar) > song.length + kHair)

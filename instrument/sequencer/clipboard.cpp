@@ -44,11 +44,18 @@ float ClipBoard::Room(float bar) const {
   return std::min({end - start, length, Stride(bar)});
 }
 
-float ClipBoard::Beside(float beat, float bar) const {
-  const bool isMusic = std::any_of(entries.begin(), entries.end(), [this](const Entry& entry) {
+bool ClipBoard::BeginsWithMusic() const {
+  return std::any_of(entries.begin(), entries.end(), [this](const Entry& entry) {
     return entry.clip.start == start && entry.clip.samplePath.empty();
   });
-  if (!isMusic) return 0;
+}
+
+float ClipBoard::InBar(float bar) const {
+  return BeginsWithMusic() ? std::max(std::fmod(start + kHair, bar) - kHair, 0.f) : 0;
+}
+
+float ClipBoard::Beside(float beat, float bar) const {
+  if (!BeginsWithMusic()) return 0;
   const float upbeat = std::ceil(start / bar) * bar - start;
   return upbeat <= beat / 2 ? -upbeat : start - std::ceil(start / beat - 0.5f) * beat;
 }
@@ -91,7 +98,7 @@ ClipBoard CopyClips(const Project& song, const ClipSet& clips) {
   });
   board.length = end - board.start;
   const auto bar = static_cast<float>(song.BeatsPerBar());
-  board.fillsSong = board.start < bar && end > song.length - bar;
+  if (board.start < bar && end > song.length - bar) board.loop = song.length;
   return board;
 }
 

@@ -24,7 +24,7 @@ struct ClipBoard {
   double tempo = 120;  // of the song that they come from, as its meter
   int meterNum = 4, meterDen = 4;
   bool hasAllRows = false;  // there was no other block that was on
-  bool fillsSong = false;   // from its first bar to its last one
+  float loop = 0;           // the length of its song, if it fills that from the first bar to the last one
 
   bool IsEmpty() const { return entries.empty(); }
   // How far the next copy lies behind this one. A take is as long as it ran, and a file ends with its last
@@ -35,6 +35,9 @@ struct ClipBoard {
   // How far it begins behind a beat, or before the nearer one, as an eighth before a bar does. Music keeps
   // this place. A sound doesn't: whoever cuts one out wants it to begin at the playhead.
   float Beside(float beat, float bar) const;
+  // How far music begins behind a bar: in an empty song it keeps that, too.
+  float InBar(float bar) const;
+  bool BeginsWithMusic() const;
   // For a song of another tempo: all clips begin on their beats there, but sounds keep their speed.
   void KeepSpeed(double songTempo);
 };

@@ -193,6 +193,19 @@ TEST(SongGestures, EdgesPullTheBoundaryOrTheNotes) {
   EXPECT_EQ(RowText(desk.fake.song, 0), "2+8 8+4");
 }
 
+// Only the clip that has the focus may have them on the left.
+TEST(SongGestures, AnotherChosenClipIsPulledByTheEndWhereItsHandleIs) {
+  Project song;
+  song.tracks[0].items = {MakeItem(4, 4)};
+  song.tracks[1].items = {MakeItem(4, 4)};
+  Desk desk(song);
+  desk.Choose({{0, 0}, {1, 0}});
+  desk.held.handlesOnLeft = true;
+  const int other = desk.model.FocusedRow() == 0 ? 1 : 0;
+  desk.Drag(desk.X(8) - 2, desk.Y(other), desk.X(7) - 2, desk.Y(other));
+  EXPECT_EQ(RowText(desk.fake.song, other), "4+3");
+}
+
 // The others go on at their places, and these have to stay in time with them.
 TEST(SongGestures, ClipsStopAtTheLastLineBeforeTheEndsOfTheSong) {
   Project song;

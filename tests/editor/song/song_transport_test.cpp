@@ -290,7 +290,9 @@ TEST(SongCommands, ATuneInAnEmptySongIsHeardFirstAndTheNextCopyGoesBehindIt) {
   } cases[] = {{"a loop of two bars", 8, 0, 8, "0+8", "0+8", 8},
                {"a phrase", 64, 8, 4, "0+4", "0+4 4+4", 16},
                {"with a last chord that rings on", 20, 0, 16.25f, "0+16.25", "0+16.25", 20},
-               {"with an upbeat", 64, 7.5f, 4.5f, "3.5+4.5", "3.5+4.5 7.5+4.5", 16}};
+               {"with an upbeat", 64, 7.5f, 4.5f, "3.5+4.5", "3.5+4.5 7.5+4.5", 16},
+               {"from the middle of a bar", 64, 5.5f, 4, "1.5+4", "1.5+4 5.5+4", 16},
+               {"a loop whose first beat is silent", 8, 1.5f, 6.5f, "1.5+6.5", "1.5+6.5", 8}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     Project song;

@@ -34,18 +34,19 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   double start = std::max(key.origin + grid.Snap(beat - key.origin), 0.0);
   if (grid.beats <= 0) start = std::max(start - steps.meant, key.origin);
   key.begins = at.clock + start - beat;
+  const double behind = beat - steps.missed;
   // A chord that lies half a step beside the grid isn't torn apart.
   const auto isOfChord = [&](const Key& other) {
     const double way = other.begins - key.begins;
     return other.note.pitch != note.pitch && at.seconds - other.seconds < kHandSeconds &&
-           std::fabs(way) > kShortestNote && std::fabs(way) < 1.5 * grid.beats && start + way >= key.origin;
+           std::fabs(way) > kShortestNote && std::fabs(way) < 1.5 * grid.beats && start + way >= key.origin &&
+           start + way + kLate > behind;
   };
   const auto chord = std::find_if(mKeys.begin(), mKeys.end(), isOfChord);
   if (grid.beats > 0 && chord != mKeys.end()) {
-    start += chord->begins - key.begins;
-    key.begins = chord->begins;
+    start = key.origin + grid.Snap(start + chord->begins - key.begins - key.origin);
+    key.begins = at.clock + start - beat;
   }
-  const double behind = beat - steps.missed;
   const bool isBehind =
       grid.beats > 0 ? behind > start && behind < start + kLate : steps.meant != 0 && behind >= start;
   if (isBehind) {
@@ -64,10 +65,11 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   const bool isNext = !HasHeld();  // what follows takes that step
   for (Key& other : mKeys) {
     if (other.held) continue;
-    if (isNext || other.note.pitch == note.pitch) other.GiveWayAt(key.begins);
+    // Rounded, an end that lies there would be as good as behind it.
+    if (isNext || other.note.pitch == note.pitch) other.GiveWayAt(key.begins - kTouch);
     // Without a grid this one may lie before the end of one that went before it came.
-    const double way = key.begins - other.begins;
-    if (grid.beats <= 0 && way > 0 && other.note.length > way + 2 * kTouch) other.note.length = way;
+    const double way = key.begins - kTouch - other.begins;
+    if (grid.beats <= 0 && way > 0 && other.note.length > way + 3 * kTouch) other.note.length = way;
     // A note that gave way to this one, as under the pedal, lasts until here in the song, too.
     if (other.released != at.clock || other.begins >= key.begins) continue;
     const bool goesOn = steps.AreThere() && other.note.pitch != note.pitch;
@@ -118,20 +120,21 @@ void RecordedKeys::ReleaseIf(double clock, const StepsBefore& steps, F&& matches
     key.released = clock;
     key.held = false;
     if (!steps.AreThere()) continue;
+    // It was heard until then, and not on the next step.
     const double end = key.begins + key.note.length, heard = clock - steps.missed;
-    if (key.grid.beats <= 0) {
-      // where it ended
-    } else if (heard > end && heard < std::min(end + kLate, key.begins + key.room)) {
+    const bool snaps = key.grid.beats > 0;
+    if (snaps && heard > end && heard < std::min(end + kLate, key.begins + key.room)) {
       key.overhang = Follow(clock, heard) - end;
       key.note.length += key.overhang;
-    } else if (end > clock - steps.next + kOverlap && end < clock + kLate && heard > key.begins) {
+    } else if (snaps && end > clock - steps.next + kOverlap && end < clock + kLate && heard > key.begins) {
       key.note.length = (HasHeld() ? Follow(clock, heard) : clock) - key.begins;
     }
+    // Those that were struck before it ended follow it without a gap, though they were early for their place.
     const double next = NextHeld(key);
     if (next < end + kLate) key.note.length = std::min(next + kTouch - key.begins, key.room);
   }
   // The fingers of a hand go up one by one, but they mean one end. If a step has just begun, it was heard.
-  if (HasHeld()) return;
+  if (HasHeld() || !steps.AreThere()) return;
   for (Key& key : mKeys) {
     const bool hadLastStep = key.begins + key.note.length > clock - steps.missed - kShortestNote;
     if (key.overhang == 0 || !hadLastStep || clock > key.released + kLate) continue;

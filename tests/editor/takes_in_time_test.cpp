@@ -76,7 +76,7 @@ TEST(TakesInTime, KeysThatAreDownAlreadyAreRecordedAndWriteNothingElse) {
 // keys that HOLD keeps, takes their place, is bound to the first one, or comes after it. The quick steps are
 // those of a strum.
 TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
-  enum How { kHold, kFlip, kLegato, kApart, kApartWithoutGrid };
+  enum How { kHold, kFlip, kLegato, kApart, kNear, kApartWithoutGrid };
   struct Case {
     How how;
     int late;
@@ -87,7 +87,7 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
        {Case{kHold, -20}, Case{kHold, 0}, Case{kHold, 1}, Case{kHold, 40}, Case{kHold, 40, 24},
         Case{kFlip, 20}, Case{kLegato, -20}, Case{kLegato, 20}, Case{kApart, 10},
         Case{kApartWithoutGrid, -10}, Case{kApartWithoutGrid, 30}, Case{kHold, 0, 4, 10},
-        Case{kLegato, 0, 24, 5}, Case{kApart, -15, 4, 10}, Case{kApart, 40, 4, 10}, Case{kApart, 50},
+        Case{kLegato, 0, 24, 5}, Case{kApart, -15, 4, 10}, Case{kApart, 40, 4, 10}, Case{kNear, 60},
         Case{kApart, 0, 24, 10}, Case{kApartWithoutGrid, -10, 4, 10}, Case{kApartWithoutGrid, -30, 24}}) {
     SCOPED_TRACE(std::to_string(c.how) + ", " + std::to_string(c.late) + " ms late, " +
                  std::to_string(c.apart) + " ms apart, " + std::to_string(c.steps) + " steps");
@@ -123,7 +123,7 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
     const int64_t late = c.late * kMillisecond, apart = c.apart ? c.apart * kMillisecond : kMillisecond / 2;
     const int64_t start = hands.now - std::llround(hands.Beat() * kBeat);
     int64_t first = start + kBeat + (holds ? 0 : late), second = start + 2 * kBeat + late;
-    const int64_t end = c.how == kLegato ? second + kBeat / 32 : second - kBeat / 5;
+    const int64_t end = c.how == kLegato ? second + kBeat / 32 : second - kBeat / (c.how == kNear ? 32 : 5);
     for (const int key : c.how == kFlip ? std::vector{60} : std::vector{48, 52, 55, 60})
       hands.Strike(key, first += apart, end);
     for (const int key : c.how == kFlip ? std::vector{65} : std::vector{50, 57, 65})

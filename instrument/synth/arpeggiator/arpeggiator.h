@@ -40,6 +40,7 @@ class Arpeggiator {
   static constexpr double kLateSeconds = 0.001, kLateHandSeconds = 0.041;
   // The keys of one press come within so many seconds.
   static constexpr double kPressSeconds = 0.002, kPressOfHandSeconds = 0.05;
+  // Recorded ones lie behind the step that has missed them by this.
   static constexpr double kHairSeconds = 0.0001;
 
   Arpeggiator();

@@ -40,6 +40,24 @@ void ThinRecorded(Project& song, const std::vector<RecordedCurve>& curves) {
   }
 }
 
+// Linked copies get its notes and last as long, also on rows that the keys don't play.
+void ShareClip(Project& song, int track, const RecordClip& open, const ClipRules& rules) {
+  const int index = open.IndexIn(song.tracks[track]);
+  if (index < 0) return;
+  CopyNotesToLinked(song, {track, index});
+  const Item& clip = song.tracks[track].items[index];
+  float heard = 0;  // as with the clip itself, notes need no room
+  for (const Note& note : clip.notes)
+    heard = std::max(heard, std::min(note.start + note.length, clip.length));
+  for (int t = 0; t < kOscTracks && clip.linkId != 0; ++t) {
+    Track& other = song.tracks[t];
+    const int copy = open.IndexIn(other);
+    if (copy < 0 || other.items[copy].linkId != clip.linkId) continue;
+    other.items[copy].length = std::max(other.items[copy].length, heard);
+    open.GrowTo(other, EndOf(clip), rules);
+  }
+}
+
 }  // namespace
 
 void SongRecorder::Begin(const SongTime& now) {
@@ -81,12 +99,14 @@ bool SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& s
       const size_t clips = track.items.size();
       clip.Add(track, note, rules);
       if (track.items.size() > clips) mMade.insert(track.items.back().identity);
+      ShareClip(song, t, clip, rules);
     }
     if (!clip.IsOpen()) continue;
     grows = true;
     clip.GrowTo(track, end, rules);
-    if (const int index = clip.IndexIn(track); index >= 0) CopyNotesToLinked(song, {t, index});
+    const RecordClip open = clip;
     if (hasJumped) clip.Close(track, rules);
+    ShareClip(song, t, open, rules);
   }
   if (hasJumped || isNearEnd) LinkTake(song, std::exchange(mMade, {}));
   PutCurves(song, curves, nameOf);
@@ -113,7 +133,11 @@ void SongRecorder::PutCurves(Project& song, const std::vector<RecordedCurve>& cu
 }
 
 void SongRecorder::CloseClips(Project& song, const Settings& settings) {
-  for (int t = 0; t < kOscTracks; ++t) mClips[t].Close(song.tracks[t], RulesOf(settings));
+  for (int t = 0; t < kOscTracks; ++t) {
+    const RecordClip open = mClips[t];
+    mClips[t].Close(song.tracks[t], RulesOf(settings));
+    ShareClip(song, t, open, RulesOf(settings));
+  }
   LinkTake(song, std::exchange(mMade, {}));
 }
 

@@ -222,6 +222,26 @@ TEST(Recording, OneRecordingIsOneClipThatGrowsUpToTheNextOne) {
   EXPECT_EQ(session.song.tracks[0].items[0].length, 2) << "nothing was played into that one";
 }
 
+TEST(Recording, LinkedCopiesFollowThoughOnlyOneOfThemIsPlayed) {
+  Project song;
+  for (const int row : {0, 2}) {
+    song.tracks[row].items = {MakeItem(0, 4, {MakeNote(0, 1, 50)}), MakeItem(8, 4, {MakeNote(0, 1, 50)})};
+    for (const int clip : {0, 1}) song.tracks[row].items[clip].linkId = clip + 1;
+  }
+  Session session(song);
+  session.Play(60, 1, 1.5);
+  session.Play(62, 3.5, 5);
+  session.Play(64, 9, 9.5);
+  session.Stop();
+  ASSERT_EQ(NotesOf(session.song).size(), 5u);
+  EXPECT_GT(session.song.tracks[0].items[0].length, 4);
+  for (const int clip : {0, 1}) {
+    const Item &played = session.song.tracks[0].items[clip], &copy = session.song.tracks[2].items[clip];
+    EXPECT_EQ(NotesText(copy), NotesText(played));
+    EXPECT_EQ(copy.length, played.length);
+  }
+}
+
 TEST(Recording, TheNextStrikeOfAKeyIsHeard) {
   Session session(Loop(0, 4));
   session.Play(60, 0, 3);

@@ -89,6 +89,7 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
   if (!model.Song().HasLoop()) transport.LeaveRegions();
   model.HasArrived();
   arrival.then(std::move(taken));
+  if (model.HasChosenTracks()) model.ArmChosenTracks();  // the keys go where it lies
   model.Touch();
 }
 

@@ -358,10 +358,16 @@ TEST_F(SongPlayedIn, ATuneThatComesToSeveralRowsIsEditedAsOne) {
     Click(SongButton::kPlay);
     return true;
   };
-  for (const std::function<bool()>& bring : {std::function<bool()>(import), {paste}, {record}}) {
+  const auto importAgain = [&] {  // a tap has taken the keys to one row
+    ClickRow(1, 0.5);
+    return import();
+  };
+  for (const std::function<bool()>& bring :
+       {std::function<bool()>(import), {paste}, {record}, {importAgain}}) {
     ASSERT_TRUE(bring());
     Play(0.1);
     ASSERT_EQ(Written(), 0b1011);
+    EXPECT_EQ(Heard(), 0b1011) << "the keys play what has come";
     iplug::IByteChunk chunk;
     open.velmora.SerializeState(chunk);
     open.velmora.UnserializeState(chunk, 0);

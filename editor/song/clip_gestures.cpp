@@ -159,8 +159,7 @@ class PullEdge final : public SongGesture {
   PullEdge(SongTools& tools, uint32_t clip, bool stretch, const SongPointer& at)
       : mTools(tools),
         mClips(tools, clip),
-        mEdge(tools.held.handlesOnLeft && clip == tools.model.selection.Focused() ? ClipDrag::Edge::kStart
-                                                                                  : ClipDrag::Edge::kEnd),
+        mEdge(tools.held.handlesOnLeft ? ClipDrag::Edge::kStart : ClipDrag::Edge::kEnd),
         mFrom(mEdge == ClipDrag::Edge::kStart ? mClips.start : mClips.end),
         mGrip(tools.model.view.time.TimeAt(at.x) - mFrom),
         mStretch(stretch) {}
@@ -448,7 +447,11 @@ SongGesturePtr PressRow(SongTools& tools, const SongTarget& target, const SongPo
     return std::make_unique<EmptyRow>(tools, target.row, at);
   }
   if (!model.selection.Has(target.clip)) return std::make_unique<ChooseClip>(tools, target);
-  if (target.kind == SongTarget::kClipEdge) return std::make_unique<PullEdge>(tools, target.clip, true, at);
+  if (target.kind == SongTarget::kClipEdge) {
+    // Only the clip that has the focus may have its handles on the left.
+    tools.held.handlesOnLeft &= target.clip == model.selection.Focused();
+    return std::make_unique<PullEdge>(tools, target.clip, true, at);
+  }
   tools.held.handlesOnLeft = target.isLeft;
   return std::make_unique<MoveClips>(tools, target.clip, at);
 }

@@ -1,7 +1,6 @@
 #include "editor/song/song_arrivals.h"
 
 #include <algorithm>
-#include <bit>
 
 #include "instrument/sequencer/limits.h"
 
@@ -26,20 +25,6 @@ void DropEmptyClips(Project& song) {
   ForEachClip(song,
               [&](int, const Item& clip) { hasMusic |= !clip.notes.empty() || !clip.samplePath.empty(); });
   for (int row = 0; row < CountRows(song) && !hasMusic; ++row) ClipsOf(song, row).clear();
-}
-
-// A plain block that comes to a finished sound is set as loud as the others there, or softer: a bare wave is
-// heard above what filters and envelopes have shaped.
-void Blend(SongServices& services, const Stage& stage) {
-  constexpr double kBareLevel = 0.2;
-  const int parts = stage.on & ~stage.plain;
-  double level = 0;
-  for (int row = 0; row < kOscTracks; ++row)
-    if (parts >> row & 1) level += services.TrackLevel(row) / std::popcount(unsigned(parts));
-  const int woken = parts != 0 ? services.BlocksOn() & ~stage.on & stage.plain : 0;
-  for (int row = 0; row < kOscTracks; ++row)
-    if (woken >> row & 1)
-      services.SetTrackLevel(row, std::min({level, kBareLevel, services.TrackLevel(row)}));
 }
 
 void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Others others) {
@@ -73,14 +58,11 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
       services.SetMidiSeqTimeSignature(arrival.timing.meterNum, arrival.timing.meterDen);
     }
     if (asleep != 0) services.SwitchBlocksOff(asleep);
-    {
-      SongEdit edit(model);
-      if (goes) EmptySong(edit.song);
-      DropEmptyClips(edit.song);
-      if (!put(edit.song).empty()) return edit.Cancel();
-      LinkTunes(edit.song, rows, before);
-    }
-    Blend(services, stage);
+    SongEdit edit(model);
+    if (goes) EmptySong(edit.song);
+    DropEmptyClips(edit.song);
+    if (!put(edit.song).empty()) return edit.Cancel();
+    LinkTunes(edit.song, rows, before);
   });
   std::vector<uint32_t> taken;
   ForEachClip(model.Song(), [&](int, const Item& clip) {

@@ -1,6 +1,7 @@
 #include "editor/song/song_model.h"
 
 #include <algorithm>
+#include <bit>
 #include <tuple>
 #include <unordered_set>
 
@@ -128,6 +129,7 @@ bool SongModel::Commit(bool keepsStep) {
     record();
   } else {
     mServices.RecordCopyAction([&] {
+      BlendIn(begun);
       mServices.SwitchBlocksOn(begun, keepsStep);
       record();
     });
@@ -137,6 +139,20 @@ bool SongModel::Commit(bool keepsStep) {
   if (!mIsRecording && (RowsWithClips(mCommitted) & chosen) != 0 && AreBare(chosen)) ForgetArmed();
   mCommitted = mSong;
   return true;
+}
+
+// A plain block that comes to a finished sound is set as loud as the others there, or softer: a bare wave is
+// heard above what filters and envelopes have shaped.
+void SongModel::BlendIn(int blocks) {
+  constexpr double kBareLevel = 0.2;
+  const int plain = mServices.PlainBlocks(), parts = mServices.BlocksOn() & ~plain;
+  if (parts == 0) return;
+  double level = 0;
+  for (int t = 0; t < kOscTracks; ++t)
+    if (parts >> t & 1) level += mServices.TrackLevel(t) / std::popcount(unsigned(parts));
+  for (int t = 0; t < kOscTracks; ++t)
+    if ((blocks & plain) >> t & 1)
+      mServices.SetTrackLevel(t, std::min({level, kBareLevel, mServices.TrackLevel(t)}));
 }
 
 // Those that have notes, but none that was there before.

@@ -51,7 +51,8 @@ bool ClipBoard::BeginsWithMusic() const {
 }
 
 float ClipBoard::InBar(float bar) const {
-  return BeginsWithMusic() ? std::max(std::fmod(start + kHair, bar) - kHair, 0.f) : 0;
+  const bool isOnBar = std::fabs(std::remainder(start, bar)) < kHair;
+  return BeginsWithMusic() && !isOnBar ? std::fmod(start, bar) : 0;
 }
 
 float ClipBoard::Beside(float beat, float bar) const {

@@ -192,5 +192,21 @@ TEST(SongModel, NewMusicSwitchesOnBlocksThatSleep) {
   EXPECT_EQ(fake.on, 0b1111) << "an empty clip is no music";
 }
 
+TEST(SongModel, APlainBlockThatWakesInAFinishedSoundIsNoLouderThanTheOthers) {
+  FakeSong fake;
+  fake.plain = 0b11111110;
+  fake.levels[0] = 0.15;
+  fake.levels[2] = fake.levels[3] = 0.4;
+  SongModel model(fake);
+  model.Follow();
+  {
+    SongEdit edit(model);
+    edit.song.tracks[2].items = {MakeItem(0, 4, {MakeNote(0, 1, 60)})};
+  }
+  EXPECT_EQ(fake.on, 0b101);
+  EXPECT_EQ(fake.levels[2], 0.15);
+  EXPECT_EQ(fake.levels[3], 0.4);
+}
+
 }  // namespace
 }  // namespace editor

@@ -125,15 +125,22 @@ bool SongModel::Commit(bool keepsStep) {
   }
   mGeneration = generation;
   const auto record = [&] { mServices.RecordMidiSequencerHistory(mCommitted, mSong, keepsStep); };
-  if (const int begun = Sleeping(TracksWithNewMusic()); begun == 0) {
+  const int begun = Sleeping(TracksWithNewMusic());
+  const int left =
+      keepsStep ? 0 : mWoken & mServices.BlocksOn() & mServices.PlainBlocks() & ~RowsWithClips(mSong);
+  if (begun == 0 && left == 0) {
     record();
   } else {
     mServices.RecordCopyAction([&] {
-      BlendIn(begun);
-      mServices.SwitchBlocksOn(begun, keepsStep);
+      if (begun != 0) {
+        BlendIn(begun);
+        mServices.SwitchBlocksOn(begun, keepsStep);
+      }
+      if (left != 0) mServices.SwitchBlocksOff(left);
       record();
     });
   }
+  mWoken &= ~left;
   // Whoever deletes the only clip of a row that sleeps has tapped there by mistake.
   const int chosen = ChosenTracks();
   if (!mIsRecording && (RowsWithClips(mCommitted) & chosen) != 0 && AreBare(chosen)) ForgetArmed();
@@ -142,7 +149,7 @@ bool SongModel::Commit(bool keepsStep) {
 }
 
 // A plain block that comes to a finished sound is set as loud as the others there, or softer: a bare wave is
-// heard above what filters and envelopes have shaped.
+// heard above what filters and envelopes have shaped. When its music leaves, it sleeps again.
 void SongModel::BlendIn(int blocks) {
   constexpr double kBareLevel = 0.2;
   const int plain = mServices.PlainBlocks(), parts = mServices.BlocksOn() & ~plain;
@@ -153,6 +160,7 @@ void SongModel::BlendIn(int blocks) {
   for (int t = 0; t < kOscTracks; ++t)
     if ((blocks & plain) >> t & 1)
       mServices.SetTrackLevel(t, std::min({level, kBareLevel, mServices.TrackLevel(t)}));
+  mWoken |= blocks & plain;
 }
 
 // Those that have notes, but none that was there before.
@@ -268,6 +276,7 @@ void SongModel::ForgetArmed() {
 
 void SongModel::BeginAnew() {
   selection.Clear();
+  mWoken = 0;
   ForgetArmed();
   if (guests.IsEmpty()) guests = std::move(clipboard);
   clipboard = {};

@@ -143,6 +143,7 @@ class SongModel {
   bool mAreMeant = false;                   // see Arm
   bool mIsRecording = false, mIsChoiceWaiting = false;  // until the recording ends
   int mBlocksOn = 0;                                    // as they were seen last
+  int mWoken = 0;                                       // see BlendIn
   uint64_t mGeneration = 0, mRevision = 1, mReplacements = 0;
   int mEdits = 0;        // open ones, within each other
   bool mIsLost = false;  // what they work on was replaced

@@ -206,6 +206,11 @@ TEST(SongModel, APlainBlockThatWakesInAFinishedSoundIsNoLouderThanTheOthers) {
   EXPECT_EQ(fake.on, 0b101);
   EXPECT_EQ(fake.levels[2], 0.15);
   EXPECT_EQ(fake.levels[3], 0.4);
+  {
+    SongEdit edit(model);
+    std::swap(edit.song.tracks[2].items, edit.song.tracks[0].items);
+  }
+  EXPECT_EQ(fake.on, 0b1) << "pulled back";
 }
 
 }  // namespace

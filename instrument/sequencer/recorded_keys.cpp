@@ -63,6 +63,9 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   key.note.start = start;
   key.note.strike = ++mStrikes;
   const bool isNext = !HasHeld();  // what follows takes that step
+  const bool isBound = steps.AreThere() && std::any_of(mKeys.begin(), mKeys.end(), [&](const Key& other) {
+                         return other.held && other.begins < key.begins - kShortestNote;
+                       });
   for (Key& other : mKeys) {
     if (other.held) continue;
     // Rounded, an end that lies there would be as good as behind it.
@@ -70,6 +73,11 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
     // Without a grid this one may lie before the end of one that went before it came.
     const double way = key.begins - kTouch - other.begins;
     if (grid.beats <= 0 && way > 0 && other.note.length > way + 3 * kTouch) other.note.length = way;
+    // Others kept an arpeggio going while this key was up: it has to come and go there, too.
+    const double gap = key.begins - kOverlap - other.begins;
+    if (isBound && other.note.pitch == note.pitch && other.released < at.clock && gap > 0 &&
+        other.note.length > gap + kOverlap / 2)
+      other.note.length = gap;
     // A note that gave way to this one, as under the pedal, lasts until here in the song, too.
     if (other.released != at.clock || other.begins >= key.begins) continue;
     const bool goesOn = steps.AreThere() && other.note.pitch != note.pitch;

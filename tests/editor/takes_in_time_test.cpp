@@ -73,22 +73,38 @@ TEST(TakesInTime, KeysThatAreDownAlreadyAreRecordedAndWriteNothingElse) {
 }
 
 // Two chords around their beats: the take plays the notes that were heard, step by step. The second one joins
-// keys that HOLD keeps, takes their place, is bound to the first one, or comes after it. The quick steps are
-// those of a strum.
+// keys that HOLD keeps, takes their place, is bound to the first one, also with a key that both have, or
+// comes after it. The quick steps are those of a strum.
 TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
-  enum How { kHold, kFlip, kLegato, kApart, kNear, kApartWithoutGrid };
+  enum How { kHold, kFlip, kLegato, kShared, kApart, kNear, kApartWithoutGrid };
   struct Case {
     How how;
     int late;
     double steps = 4;  // in a beat
     int apart = 0;     // from finger to finger
   };
-  for (const Case& c :
-       {Case{kHold, -20}, Case{kHold, 0}, Case{kHold, 1}, Case{kHold, 40}, Case{kHold, 40, 24},
-        Case{kFlip, 20}, Case{kLegato, -20}, Case{kLegato, 20}, Case{kApart, 10},
-        Case{kApartWithoutGrid, -10}, Case{kApartWithoutGrid, 30}, Case{kHold, 0, 4, 10},
-        Case{kLegato, 0, 24, 5}, Case{kApart, -15, 4, 10}, Case{kApart, 40, 4, 10}, Case{kNear, 60},
-        Case{kApart, 0, 24, 10}, Case{kApartWithoutGrid, -10, 4, 10}, Case{kApartWithoutGrid, -30, 24}}) {
+  const Case cases[] = {{kHold, -20},
+                        {kHold, 0},
+                        {kHold, 1},
+                        {kHold, 40},
+                        {kHold, 40, 24},
+                        {kFlip, 20},
+                        {kLegato, -20},
+                        {kLegato, 20},
+                        {kShared, -15},
+                        {kShared, 0},
+                        {kApart, 10},
+                        {kApartWithoutGrid, -10},
+                        {kApartWithoutGrid, 30},
+                        {kHold, 0, 4, 10},
+                        {kLegato, 0, 24, 5},
+                        {kApart, -15, 4, 10},
+                        {kApart, 40, 4, 10},
+                        {kNear, 60},
+                        {kApart, 0, 24, 10},
+                        {kApartWithoutGrid, -10, 4, 10},
+                        {kApartWithoutGrid, -30, 24}};
+  for (const Case& c : cases) {
     SCOPED_TRACE(std::to_string(c.how) + ", " + std::to_string(c.late) + " ms late, " +
                  std::to_string(c.apart) + " ms apart, " + std::to_string(c.steps) + " steps");
     HandsOnTime hands;
@@ -123,10 +139,11 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
     const int64_t late = c.late * kMillisecond, apart = c.apart ? c.apart * kMillisecond : kMillisecond / 2;
     const int64_t start = hands.now - std::llround(hands.Beat() * kBeat);
     int64_t first = start + kBeat + (holds ? 0 : late), second = start + 2 * kBeat + late;
-    const int64_t end = c.how == kLegato ? second + kBeat / 32 : second - kBeat / (c.how == kNear ? 32 : 5);
+    const int64_t end = c.how == kLegato || c.how == kShared ? second + kBeat / 32
+                                                             : second - kBeat / (c.how == kNear ? 32 : 5);
     for (const int key : c.how == kFlip ? std::vector{60} : std::vector{48, 52, 55, 60})
-      hands.Strike(key, first += apart, end);
-    for (const int key : c.how == kFlip ? std::vector{65} : std::vector{50, 57, 65})
+      hands.Strike(key, first += apart, c.how == kShared && key == 60 ? second - 25 * kMillisecond : end);
+    for (const int key : c.how == kFlip ? std::vector{65} : std::vector{50, 57, c.how == kShared ? 60 : 65})
       hands.Strike(key, second += apart, start + 6 * kBeat);
     const auto live = listen();
     hands.Run(kBeat);

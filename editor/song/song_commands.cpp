@@ -20,6 +20,18 @@ namespace {
 constexpr float kNewClip = 1;      // beats
 constexpr double kHair = 0.00001;  // beats that no ear or eye tells apart
 
+// Whoever deletes what he has copied wants it back where it was, as long as nothing else lies there.
+bool IsCut(const Project& song, const ClipBoard& board) {
+  return std::all_of(board.entries.begin(), board.entries.end(), [&](const ClipBoard::Entry& entry) {
+    if (!HasRow(song, entry.row)) return true;
+    const std::vector<Item>& clips = ClipsOf(song, entry.row);
+    return std::none_of(clips.begin(), clips.end(), [&](const Item& clip) {
+      return clip.identity == entry.clip.identity ||
+             (clip.start < EndOf(entry.clip) - kHair && EndOf(clip) > entry.clip.start + kHair);
+    });
+  });
+}
+
 }  // namespace
 
 void SongCommands::Choose(std::vector<uint32_t> clips) {
@@ -122,7 +134,9 @@ void SongCommands::Paste() {
   const double stride = board.Stride(bar), last = mModel.Song().length - board.Room(bar) + kHair;
   const bool rests = !mTransport.IsPlaying(), goesOn = rests && mTransport.Moves() == mMoves;
   const double position = std::max(mTransport.Position(), 0.0);
+  const bool isFirst = mCopies.Place() == board.start + board.Stride(bar);
   double beat = goesOn ? mCopies.Place() : position;
+  if (goesOn && isFirst && IsCut(mModel.Song(), board)) beat = board.start;
   if (!rests) beat = std::max(std::min(mModel.Snap(beat), SnapDown(last, mModel.Grid().step)), 0.0);
   const auto unit = static_cast<float>(4.0 / mModel.Song().meterDen);
   const double beside = board.Beside(unit, bar);

@@ -185,6 +185,21 @@ TEST(SongCommands, ACopyMayRingOverTheEndOfTheSong) {
   EXPECT_EQ(RowText(desk.fake.song, 0), "2+6.5 10+6") << "there is no room for another one";
 }
 
+TEST(SongCommands, WhatWasCopiedAndDeletedComesBackToItsPlace) {
+  Project song;
+  song.tracks[2].items = {MakeItem(5, 6, {MakeNote(0, 1, 60), MakeNote(5, 1, 62)})};
+  Desk desk(song);
+  desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+  desk.commands.Copy();
+  desk.commands.Delete();
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 2), "5+6");
+  EXPECT_EQ(desk.fake.told, "");
+  desk.commands.SetLength("8");
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 2), "5+6 13+6");
+}
+
 TEST(SongCommands, ACopyThatIsUndoneLeavesItsPlaceToTheNext) {
   Project song;
   song.tracks[2].items = {MakeItem(0, 2)};

@@ -17,6 +17,11 @@ struct Desk {
       : fake(std::move(song)), model(fake), transport(model), commands(model, transport) {
     model.Follow();
   }
+  void CopyFirstClip(int row) {
+    model.selection.Choose({model.Song().tracks[row].items[0].identity});
+    commands.Copy();
+  }
+
   FakeSong fake;
   SongModel model;
   SongTransport transport;
@@ -177,8 +182,7 @@ TEST(SongCommands, ACopyMayRingOverTheEndOfTheSong) {
   Project song;
   song.tracks[0].items = {MakeItem(2, 6.5f, {MakeNote(0, 1, 60), MakeNote(5.5f, 1, 62)})};
   Desk desk(song);
-  desk.model.selection.Choose({desk.model.Song().tracks[0].items[0].identity});
-  desk.commands.Copy();
+  desk.CopyFirstClip(0);
   desk.commands.Paste();
   EXPECT_EQ(RowText(desk.fake.song, 0), "2+6.5 10+6");
   desk.commands.Paste();
@@ -189,8 +193,7 @@ TEST(SongCommands, WhatWasCopiedAndDeletedComesBackToItsPlace) {
   Project song;
   song.tracks[2].items = {MakeItem(5, 6, {MakeNote(0, 1, 60), MakeNote(5, 1, 62)})};
   Desk desk(song);
-  desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
-  desk.commands.Copy();
+  desk.CopyFirstClip(2);
   desk.commands.Delete();
   desk.commands.Paste();
   EXPECT_EQ(RowText(desk.fake.song, 2), "5+6");
@@ -204,8 +207,7 @@ TEST(SongCommands, ACopyThatIsUndoneLeavesItsPlaceToTheNext) {
   Project song;
   song.tracks[2].items = {MakeItem(0, 2)};
   Desk desk(song);
-  desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
-  desk.commands.Copy();
+  desk.CopyFirstClip(2);
   desk.commands.Paste();
   desk.commands.Paste();
   desk.fake.Undo();
@@ -225,8 +227,7 @@ TEST(SongCommands, CopiesLeaveTheKeysToAllUntilSomebodyChooses) {
   Project song;
   song.tracks[0].items = {MakeItem(0, 2)};
   Desk desk(song);
-  desk.model.selection.Choose({desk.model.Song().tracks[0].items[0].identity});
-  desk.commands.Copy();
+  desk.CopyFirstClip(0);
   desk.commands.Paste();
   desk.fake.on = 0b11;
   EXPECT_EQ(desk.model.KeyTracks(), 0b11);
@@ -261,8 +262,7 @@ TEST(SongCommands, WhatWasCopiedInAnotherSongFitsTheSoundHere) {
   desk.fake.ties.feeds[0] = 0b110;
   desk.fake.Change([](Project&) {});
   desk.model.Follow();
-  desk.model.selection.Choose({desk.model.Song().tracks[0].items[0].identity});
-  desk.commands.Copy();
+  desk.CopyFirstClip(0);
 
   const auto enter = [&] {  // another sound, with a song of its own
     desk.fake.Change([](Project& its) { its = {}; });
@@ -314,8 +314,7 @@ TEST(SongCommands, ATuneInAnEmptySongIsHeardFirstAndTheNextCopyGoesBehindIt) {
     song.length = c.songLength;
     song.tracks[0].items = {MakeItem(c.start, c.length, {MakeNote(0, 1, 60), MakeNote(c.length - 1, 1, 60)})};
     Desk desk(song);
-    desk.model.selection.Choose({desk.model.Song().tracks[0].items[0].identity});
-    desk.commands.Copy();
+    desk.CopyFirstClip(0);
     desk.fake.Change([](Project& its) {
       its = {};
       its.tracks[0].items = {MakeItem(2, 1)};  // somebody has tapped there
@@ -351,8 +350,7 @@ TEST(SongCommands, WhoeverHasOnlyLookedAtAClipIsAskedAboutTheSong) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     Desk desk(with({60}));
-    desk.model.selection.Choose({desk.model.Song().tracks[0].items[0].identity});
-    desk.commands.Copy();
+    desk.CopyFirstClip(0);
     desk.fake.Change([&](Project& its) { its = with({30, 31, 32}); });
     std::tie(desk.fake.on, desk.fake.plain, desk.fake.keys) =
         std::tuple(0b111, 0, std::pair(0, c.highestKey));
@@ -386,8 +384,7 @@ TEST(SongCommands, CopiesGoBackToTheirRowsWhenTheChosenOneCannotTakeThem) {
     Project song;
     song.tracks[2].items = {MakeItem(0, 2)};
     Desk desk(song);
-    desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
-    desk.commands.Copy();
+    desk.CopyFirstClip(2);
     desk.model.ChooseRow(other);
     desk.transport.MoveTo(4);
     desk.commands.Paste();
@@ -413,8 +410,7 @@ TEST(SongCommands, CopiesOfATakeStayInTime) {
     song.length = 64;
     song.tracks[2].items = {MakeItem(0, length)};
     Desk desk(song);
-    desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
-    desk.commands.Copy();
+    desk.CopyFirstClip(2);
     for (int i = 0; i < 7; ++i) desk.commands.Paste();
     const std::vector<Item>& clips = desk.fake.song.tracks[2].items;
     ASSERT_EQ(clips.size(), 8u);
@@ -434,8 +430,7 @@ TEST(SongCommands, ACopyCoversNoNoteOfTheOneBefore) {
     Project song;
     song.tracks[2].items = {MakeItem(0, length, {MakeNote(0, 1, 60), MakeNote(lastNote, 1, 62)})};
     Desk desk(song);
-    desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
-    desk.commands.Copy();
+    desk.CopyFirstClip(2);
     desk.commands.Paste();
     desk.commands.Paste();
     const std::vector<Item>& clips = desk.fake.song.tracks[2].items;
@@ -450,8 +445,7 @@ TEST(SongCommands, ACopyHasRoomWhereItFits) {
   Project song;
   song.tracks[2].items = {MakeItem(1, 6, {MakeNote(0, 1, 60), MakeNote(5, 1, 60)})};
   Desk desk(song);
-  desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
-  desk.commands.Copy();
+  desk.CopyFirstClip(2);
   desk.commands.Paste();
   EXPECT_EQ(RowText(desk.fake.song, 2), "1+6 9+6");
   EXPECT_EQ(desk.fake.told, "");
@@ -482,8 +476,7 @@ TEST(SongCommands, ACopyKeepsItsPlaceBesideTheBeat) {
     other.length = 128;
     other.tracks[2].items = {MakeItem(start, 4)};
     Desk desk(other);
-    desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
-    desk.commands.Copy();
+    desk.CopyFirstClip(2);
     desk.transport.MoveTo(64);
     desk.commands.Paste();
     EXPECT_EQ(desk.fake.song.tracks[2].items.back().start, place);

@@ -32,17 +32,21 @@ void PaintGrid(IGraphics& g, const SongTools& tools, const IRECT& box) {
   }
 }
 
-std::string LabelOf(const Item& clip) {
+std::string LabelOf(const Item& clip, bool isShort) {
   if (!clip.samplePath.empty()) {
     std::string name = std::filesystem::path(clip.samplePath).stem().string();
     if (name.empty()) name = "AUDIO";
     const bool isStretched = clip.resample && std::fabs(clip.rate - 1) > 0.01f;
     return isStretched ? name + " (" + FixedText(clip.rate, 2) + "x)" : name;
   }
-  const size_t notes = clip.notes.size();
-  const std::string text = notes == 0   ? "MIDI..."
-                           : notes == 1 ? NameOfKey(clip.notes[0].pitch)
-                                        : std::to_string(notes) + " NOTES";
+  // After a clip was shortened, some of its notes wait behind its end.
+  const auto isPlayed = [&](const Note& note) { return note.start < clip.length; };
+  const auto notes = std::count_if(clip.notes.begin(), clip.notes.end(), isPlayed);
+  if (isShort && notes > 1) return std::to_string(notes);
+  const std::string text =
+      notes == 0   ? "MIDI..."
+      : notes == 1 ? NameOfKey(std::find_if(clip.notes.begin(), clip.notes.end(), isPlayed)->pitch)
+                   : std::to_string(notes) + " NOTES";
   return clip.linkId != 0 ? text + " [L]" : text;
 }
 
@@ -53,13 +57,9 @@ class ClipPainter {
       : g(graphics), mTools(tools), mWaves(waves), mLane(lane), mColor(color) {
     g.PathClipRegion(mLane);
   }
-  // What lies below other clips sounds with them: its notes are seen, and the ends of what is chosen.
+  // The ends of what is chosen are seen below other clips, too.
   ~ClipPainter() {
     PaintPlain();
-    for (size_t i = 0; i + 1 < mPainted.size(); ++i) {
-      const auto& [clip, box] = mPainted[i];
-      if (mPainted[i + 1].second.L < box.R - 1) PaintNotes(*clip, box, box.Intersection(mLane));
-    }
     for (const IRECT& box : mChosen) PaintFrame(box, COLOR_WHITE, 2);
     g.PathClipRegion();
   }
@@ -77,7 +77,10 @@ class ClipPainter {
     else
       g.FillRoundRect(Shade{look::Lighter(body, 0.06f), look::Darker(body, 0.12f)}, box, kCorner);
     if (clip.samplePath.empty()) {
-      PaintNotes(clip, box, seen);
+      // What lies below sounds with it, and shines through.
+      for (const auto& [below, place] : mPainted)
+        if (place.R > box.L + 1) PaintNotes(*below, place, place.Intersection(seen), mNotesBelow);
+      PaintNotes(clip, box, seen, mNotes);
       mPainted.emplace_back(&clip, box);
     } else {
       PaintWave(clip, box, seen);
@@ -110,7 +113,7 @@ class ClipPainter {
   void PaintPlain() {
     if (!mPlain.Empty()) g.FillRect(mPlainColor, mPlain);
   }
-  void PaintNotes(const Item& clip, const IRECT& box, const IRECT& seen) {
+  void PaintNotes(const Item& clip, const IRECT& box, const IRECT& seen, IColor color) {
     if (clip.notes.empty()) return;
     const float unit = mTools.places.unit;
     const NoteHeights heights(clip.notes, box, unit);
@@ -122,7 +125,7 @@ class ClipPainter {
           std::min(std::max(left + 2, box.L + (note.start + note.length) * beat - 1), seen.R - 1);
       if (right <= left) continue;
       const float y = heights.YOf(note.pitch);
-      g.FillRect(mNotes, {left, y - thick / 2, right, y + thick / 2});
+      g.FillRect(color, {left, y - thick / 2, right, y + thick / 2});
     }
   }
   void PaintWave(const Item& clip, const IRECT& box, const IRECT& seen) {
@@ -136,9 +139,8 @@ class ClipPainter {
   // All of it, or the number of notes, or nothing: what can't be read is no label.
   void PaintLabel(const Item& clip, const IRECT& box) {
     const IText text(12.5f * mTools.places.unit, COLOR_WHITE, kMediumFont, EAlign::Near);
-    std::string label = LabelOf(clip);
-    if (clip.notes.size() > 1 && g.TextWidth(text, label) > box.W())
-      label = std::to_string(clip.notes.size());
+    std::string label = LabelOf(clip, false);
+    if (g.TextWidth(text, label) > box.W()) label = LabelOf(clip, true);
     if (g.TextWidth(text, label) * 0.75f <= box.W()) controls::DrawFittedText(g, text, label, box);
   }
   void PaintFrame(const IRECT& box, IColor color, float line) {
@@ -162,6 +164,7 @@ class ClipPainter {
   const IColor mColor;
   const IColor mBody = look::Mix(kGround, mColor, 0.65f), mStrongBody = look::Mix(kGround, mColor, 0.82f);
   const IColor mFrame = look::Lighter(mColor, 0.15f), mNotes = look::Lighter(mColor, 0.5f);
+  const IColor mNotesBelow = look::Mix(kGround, mColor, 0.25f);
   float mCovered = 0;  // by the clips so far
   IRECT mPlain;
   IColor mPlainColor;

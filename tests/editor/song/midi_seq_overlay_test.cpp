@@ -205,6 +205,38 @@ TEST(MidiSeqOverlay, AClipThatIsPulledOntoTheButtonForTracksKeepsItsBeatAndVolum
   EXPECT_EQ(open.fake.song.audioTracks[1].gain, 0.2f);
 }
 
+TEST(MidiSeqOverlay, NotesBelowAnotherClipAreSeenAndToldFromItsOwn) {
+  Project song;
+  song.tracks[0].items = {MakeItem(0, 16, {MakeNote(8, 2, 60)}), MakeItem(8, 8, {MakeNote(4, 2, 60)})};
+  OpenSong open(song);
+  const SongPlaces& p = open.song->Tools().places;
+  const NoteHeights heights(song.tracks[0].items[0].notes,
+                            p.Clip(open.song->Tools().model.view.time, *p.Find(0), song.tracks[0].items[0]),
+                            p.unit);
+  const auto shown = [&](double beat) {
+    return (*open.Graphics()).Picture().At(static_cast<int>(open.X(beat)), static_cast<int>(heights.YOf(60)));
+  };
+  const auto below = shown(9), own = shown(13), none = shown(11);
+  EXPECT_NE(below, none);
+  EXPECT_NE(below, own);
+}
+
+TEST(MidiSeqOverlay, AShortenedClipCountsTheNotesThatItPlays) {
+  const auto picture = [](std::vector<Note> notes) {
+    Project song;
+    song.tracks[0].items = {MakeItem(0, 4, std::move(notes))};
+    OpenSong open(song);
+    const Surface& all = (*open.Graphics()).Picture();
+    const int y = static_cast<int>(open.song->Tools().places.Find(0)->top) + 12;  // of the label
+    return std::vector(all.Row(y), all.Row(y) + all.Width());
+  };
+  const std::vector<Note> two{MakeNote(0, 1, 60), MakeNote(2, 1, 60)};
+  std::vector<Note> longer = two;
+  longer.push_back(MakeNote(6, 1, 60));
+  EXPECT_EQ(picture(longer), picture(two));
+  EXPECT_NE(picture({two[0]}), picture(two));
+}
+
 TEST(MidiSeqOverlay, AClipShowsItsWaveOnceItsFileHasBeenRead) {
   Project song;
   song.audioTracks[0].items = {MakeItem(0, 4)};

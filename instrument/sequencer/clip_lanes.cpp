@@ -6,6 +6,7 @@
 
 #include "instrument/sequencer/automation.h"
 #include "instrument/sequencer/lane_edits.h"
+#include "instrument/sequencer/record_grid.h"
 
 namespace velmora_seq {
 namespace {
@@ -86,6 +87,31 @@ AutomationEnvelope& LaneFor(Project& song, int row, const AutomationEnvelope& pa
   return lanes.back();
 }
 
+// A wheel that the last clip held over the song's turn comes down at the beginning. That goes with it, unless
+// a clip lies there.
+void DropTurn(AutomationEnvelope& lane, const std::vector<Item>& clips, const ClipSet& taken,
+              const Project& song) {
+  const std::optional<float> rest = RestOfWheel(lane.target);
+  if (!rest || lane.FollowsKnob()) return;
+  const BeatRange range = RecordRange(song);
+  const auto start = static_cast<float>(range.start), end = static_cast<float>(range.end);
+  const float held = lane.Evaluate(start + kHair, 0);
+  const auto last =
+      std::find_if(clips.rbegin(), clips.rend(), [&](const Item& clip) { return clip.start < end - kHair; });
+  if (last == clips.rend() || !taken.contains(last->identity) || Is(held, *rest) ||
+      !Is(lane.Evaluate(end - kHair, 0), held))
+    return;
+  const auto back = std::find_if(lane.points.begin(), lane.points.end(), [&](const AutomationPoint& point) {
+    return point.beat > start && Is(point.value, *rest);
+  });
+  const float down = back == lane.points.end() ? end : back->beat;
+  const bool isFree = std::none_of(clips.begin(), clips.end(), [&](const Item& clip) {
+    return clip.start < down - kHair && EndOf(clip) > start + kHair;
+  });
+  const float from = std::max(start - kHair, 0.0f);
+  if (isFree) PutPart(lane, FlatLane(lane.target, lane.name, *rest, down - from), {from, down}, song.length);
+}
+
 std::vector<WheelLine> TakeWheelLine(AutomationEnvelope& lane, const std::vector<Item>& items,
                                      const ClipSet& clips, float songLength) {
   const std::optional<float> rest = RestOfWheel(lane.target);
@@ -132,6 +158,7 @@ std::vector<WheelLine> TakeWheelLines(Project& song, const ClipSet& clips) {
   std::vector<WheelLine> all;
   for (int row = 0; row < kOscTracks; ++row) {
     std::erase_if(LanesOf(song, row), [&](AutomationEnvelope& lane) {
+      DropTurn(lane, ClipsOf(song, row), clips, song);
       std::vector<WheelLine> taken = TakeWheelLine(lane, ClipsOf(song, row), clips, song.length);
       const bool isNeedless = !taken.empty() && IsFlat(lane, *RestOfWheel(lane.target));
       std::move(taken.begin(), taken.end(), std::back_inserter(all));

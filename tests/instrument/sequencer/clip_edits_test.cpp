@@ -153,6 +153,25 @@ TEST(ClipEdits, WhatTheWheelsDidBelongsToTheirClip) {
   EXPECT_NEAR(song.tracks[5].envelopes[0].Evaluate(6.5f, 0), 0.5f, 0.01f);
 }
 
+TEST(ClipEdits, AWheelThatIsHeldOverTheTurnGoesWithItsClip) {
+  for (const bool hasPhrase : {false, true}) {
+    Project song;
+    song.length = 16;
+    song.loopStart = 8;
+    song.loopEnd = 16;
+    song.tracks[1].items = {MakeItem(13, 3)};
+    if (hasPhrase) song.tracks[1].items.push_back(MakeItem(8, 4));
+    song.tracks[1].envelopes = {MakeEnvelope(
+        kTargetPitchBend,
+        {{0, 0.5f}, {7.9999f, 0.5f}, {8, 1}, {8.7f, 1}, {8.9f, 0.5f}, {13.5f, 0.5f}, {13.7f, 1}})};
+    PrepareForEditing(song);
+    DeleteClips(song, Pick(song, {{1, hasPhrase}}));
+    ASSERT_EQ(song.tracks[1].envelopes.size(), hasPhrase);
+    if (!hasPhrase) continue;
+    EXPECT_EQ(song.tracks[1].envelopes[0].Evaluate(8.5f, 0), 1) << "it may be the phrase's";
+  }
+}
+
 TEST(ClipEdits, PastedClipsAreLinkedAmongEachOther) {
   Project song = Song();
   const ClipBoard board = CopyClips(song, Pick(song, {{4, 0}}));

@@ -288,7 +288,11 @@ void SongCommands::Mirror() {
 void SongCommands::Delete() {
   if (mModel.selection.IsEmpty()) return;
   SongEdit edit(mModel);
-  DeleteClips(edit.song, mModel.selection.Set());
+  if (const uint32_t since = mModel.selection.TakenSince(); since != 0)
+    DeleteTake(edit.song, mModel.selection.Set(), since);
+  else
+    DeleteClips(edit.song, mModel.selection.Set());
+  if (edit.Finish()) mModel.selection.Clear();
 }
 
 void SongCommands::Unlink() {

@@ -129,6 +129,7 @@ void SongRecording::Begin(double from, bool asPlayed) {
   mTurnedAt.reset();
   mTaken.clear();
   mHasTaken = false;
+  mBegan = NewIdentity();
   mSungTo = 0;
   mChosenBefore = mModel.selection.Clips();
   if (mRecorder.IsEmpty()) mRecorder.Begin(at);
@@ -317,7 +318,7 @@ void SongRecording::ChooseTaken() {
                [this](uint32_t clip) { return mModel.Clip(clip) != nullptr; });
   if (taken.empty()) return;  // it was taken back
   mChosenBefore = taken;      // more may come of the same take
-  mModel.selection.Choose(std::move(taken));
+  mModel.selection.ChooseTake(std::move(taken), mBegan);
   mModel.Touch();
 }
 

@@ -100,6 +100,7 @@ class SongRecording {
   // Clips that the take went to, and what was chosen when it began.
   std::vector<uint32_t> mTaken, mChosenBefore;
   bool mHasTaken = false;  // they aren't chosen yet
+  uint32_t mBegan = 0;     // an identity: those of the take's notes are later
   float mSungTo = 0;       // the end of the take's last pass of the microphone
   bool mWasPlaying = false;
   std::optional<double> mTurnedAt;  // on the song's clock, until the pass before is a step

@@ -21,17 +21,27 @@ class SongSelection {
   void Clear() { Choose({}); }
   // These alone, the first one with the focus.
   void Choose(std::vector<uint32_t> clips) {
+    mTakenSince = 0;
     mSet = {clips.begin(), clips.end()};
     mClips = std::move(clips);
     mFocused = mClips.empty() ? 0 : mClips.front();
   }
+  // The clips that a take went to. Until somebody chooses anew, "Delete" means what was played there since
+  // this identity was given.
+  void ChooseTake(std::vector<uint32_t> clips, uint32_t since) {
+    Choose(std::move(clips));
+    mTakenSince = since;
+  }
+  uint32_t TakenSince() const { return mTakenSince; }  // 0 when whole clips are meant
   void Add(uint32_t clip) {
+    mTakenSince = 0;
     if (mSet.insert(clip).second) mClips.push_back(clip);
     mFocused = clip;
   }
   // The last one of the others gets the focus.
   void Remove(uint32_t clip) {
     if (mSet.erase(clip) == 0) return;
+    mTakenSince = 0;
     std::erase(mClips, clip);
     if (mFocused == clip) mFocused = mClips.empty() ? 0 : mClips.back();
   }
@@ -46,7 +56,7 @@ class SongSelection {
  private:
   std::vector<uint32_t> mClips;
   velmora_seq::ClipSet mSet;
-  uint32_t mFocused = 0;
+  uint32_t mFocused = 0, mTakenSince = 0;
 };
 
 }  // namespace editor

@@ -228,6 +228,17 @@ void DeleteClips(Project& song, const ClipSet& clips) {
   RemoveClips(song, gone);
 }
 
+void DeleteTake(Project& song, const ClipSet& clips, uint32_t since) {
+  const ClipSet all = WithCopies(song, clips);
+  ClipSet empty;
+  ForEachClip(song, [&](int, Item& clip) {
+    if (!all.contains(clip.identity)) return;
+    std::erase_if(clip.notes, [&](const Note& note) { return note.identity > since; });
+    if (clip.notes.empty()) empty.insert(clip.identity);
+  });
+  DeleteClips(song, empty);
+}
+
 int AddAudioTrack(Project& song, float gain) {
   std::vector<AudioTrack>& tracks = song.audioTracks;
   if (tracks.size() >= kMaxAudioTracks) return -1;

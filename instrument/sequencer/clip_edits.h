@@ -21,6 +21,8 @@ bool CanJoinClips(const Project& song, const ClipSet& clips);
 std::vector<uint32_t> JoinClips(Project& song, const ClipSet& clips);
 
 void DeleteClips(Project& song, const ClipSet& clips);  // with what the wheels did below them
+// Only the notes that are younger than this identity. Clips that have no others go with them.
+void DeleteTake(Project& song, const ClipSet& clips, uint32_t since);
 
 // A new row for sounds, behind the others. -1 when the song has no room for it.
 int AddAudioTrack(Project& song, float gain = 1);

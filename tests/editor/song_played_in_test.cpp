@@ -411,6 +411,27 @@ TEST_F(SongPlayedIn, DeleteAfterATakeMeansTheTake) {
   EXPECT_EQ(Heard(), 0b10) << "the keys stay where they were";
 }
 
+TEST_F(SongPlayedIn, DeleteAfterATakeOverASongLeavesTheSong) {
+  SwitchOn(0b11);
+  Project song = Song();
+  song.tracks[0].items = {MakeItem(0, 4, {MakeNote(0, 4, 48)}), MakeItem(4, 4, {MakeNote(0, 4, 50)})};
+  open.velmora.Song().UpdateMidiSequencerProject(song, 0);
+  Play(0.1);
+  Click(SongButton::kRecord);
+  for (const int key : {60, 64}) Strike(key, 0.2);
+  Click(SongButton::kPlay);
+  Play(0.1);
+  ASSERT_EQ(Written(), 0b11);
+  ASSERT_EQ(Song().tracks[0].items[0].notes.size(), 3u);
+  for (int presses = 0; presses < 2; ++presses) {
+    open.Window().Key(kVK_DELETE);
+    Play(0.1);
+    EXPECT_EQ(RowText(Song(), 0), "0+4 4+4");
+    EXPECT_EQ(NotesText(Song().tracks[0].items[0]), "48:0+4");
+    EXPECT_EQ(RowText(Song(), 1), "");
+  }
+}
+
 TEST_F(SongPlayedIn, AnotherSoundBeginsAtItsBeginningWithNothingOfTheOldSong) {
   ClickRow(1, 4.5);
   Click(SongButton::kCopy);

@@ -61,10 +61,15 @@ void PutNote(Item& clip, Note note) {
 }
 
 int RecordClip::IndexIn(const Track& track) const {
-  const auto item = std::find_if(track.items.begin(), track.items.end(), [this](const Item& i) {
-    return IsOpen() && std::fabs(i.start - mStart) < kSamePlace;
-  });
-  return item == track.items.end() ? -1 : static_cast<int>(item - track.items.begin());
+  int found = -1;
+  for (int i = 0; i < std::ssize(track.items) && IsOpen(); ++i) {
+    const Item& item = track.items[i];
+    if (std::fabs(item.start - mStart) >= kSamePlace) continue;
+    if (item.identity == mIdentity) return i;
+    const bool isCopy = mLink != 0 && item.linkId == mLink;
+    if (found < 0 || (isCopy && track.items[found].linkId != mLink)) found = i;
+  }
+  return found;
 }
 
 Item* RecordClip::Find(Track& track) const {
@@ -100,6 +105,8 @@ Item& RecordClip::ClipFor(Track& track, float place, const ClipRules& rules) {
   }
   Item& clip = track.items[ClipAt(track, place, rules)];
   mStart = clip.start;
+  mIdentity = clip.identity;
+  mLink = clip.linkId;
   mStrikes.clear();
   return clip;
 }

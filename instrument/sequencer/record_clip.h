@@ -38,6 +38,8 @@ class RecordClip {
   void PutInOrder(std::vector<Note>& notes, int strike);
 
   double mStart = -1;  // of the open clip, -1 none. By it, the clip is found again in a song that was edited
+  uint32_t mIdentity = 0;                      // tells it from others that begin there
+  int mLink = 0;                               // likewise for its copies on other tracks
   std::unordered_map<uint32_t, int> mStrikes;  // of notes that were added, by identity
 };
 

@@ -242,6 +242,24 @@ TEST(Recording, LinkedCopiesFollowThoughOnlyOneOfThemIsPlayed) {
   }
 }
 
+// As after a short phrase was pasted onto the beginning of a long one.
+TEST(Recording, OfClipsThatBeginTogetherTheOneThatLiesThereTakesAllNotes) {
+  Project song;
+  for (const int row : {0, 2}) {
+    song.tracks[row].items = {MakeItem(0, 2), MakeItem(0, 8)};
+    for (const int clip : {0, 1}) song.tracks[row].items[clip].linkId = clip + 1;
+  }
+  PrepareForEditing(song);
+  Session session(song);
+  session.Play(60, 3, 3.5);
+  session.Play(62, 7, 9);
+  session.Stop();
+  for (const int row : {0, 2}) {
+    EXPECT_EQ(RowText(session.song, row), "0+2 0+9");
+    EXPECT_EQ(NotesText(session.song.tracks[row].items[1]), "60:3+0.5 62:7+2");
+  }
+}
+
 TEST(Recording, TheNextStrikeOfAKeyIsHeard) {
   Session session(Loop(0, 4));
   session.Play(60, 0, 3);

@@ -230,6 +230,19 @@ class Room {
   std::vector<float> mEnds;         // the latest one up to each clip
 };
 
+// Whether all that is in its way on the other track lies below it on its own one, too: so it does there.
+bool LiesOnCopies(const Track& track, const Track& other, const Item& clip) {
+  const auto isInTheWay = [&](const Item& its) {
+    return its.start < EndOf(clip) - kTouching && EndOf(its) > clip.start + kTouching;
+  };
+  return std::all_of(other.items.begin(), other.items.end(), [&](const Item& there) {
+    return !isInTheWay(there) || std::any_of(track.items.begin(), track.items.end(), [&](const Item& here) {
+      return here.linkId != 0 && here.linkId != clip.linkId && here.linkId == there.linkId &&
+             IsNear(here.start, there.start);
+    });
+  });
+}
+
 Item LinkedCopy(Item& clip, FreeLinkIds& free) {
   if (clip.linkId == 0) clip.linkId = free.Next();
   Item copy = clip;
@@ -241,13 +254,15 @@ Item LinkedCopy(Item& clip, FreeLinkIds& free) {
 
 // Copies what is wanted of one track to another one of its group.
 template <class Wanted>
-void SpreadTo(Project& song, int from, int to, FreeLinkIds& free, Wanted wanted) {
+void SpreadTo(Project& song, int from, int to, FreeLinkIds& free, bool ontoCopies, Wanted wanted) {
   const Room room(song.tracks[to].items);
   std::vector<Item> copies;
   float end = 0;
   for (Item& clip : song.tracks[from].items) {
     if (clip.unique || !wanted(clip) || clip.start + kTouching < end) continue;
-    if (!room.IsFree(clip.start, EndOf(clip))) continue;
+    if (!room.IsFree(clip.start, EndOf(clip)) &&
+        !(ontoCopies && LiesOnCopies(song.tracks[from], song.tracks[to], clip)))
+      continue;
     copies.push_back(LinkedCopy(clip, free));
     end = EndOf(clip);
   }
@@ -259,13 +274,13 @@ void SpreadTo(Project& song, int from, int to, FreeLinkIds& free, Wanted wanted)
 }
 
 template <class Wanted>
-void Spread(Project& song, Wanted wanted) {
+void Spread(Project& song, bool ontoCopies, Wanted wanted) {
   FreeLinkIds free(song);
   for (int a = 0; a < kOscTracks; ++a) {
     const int group = song.tracks[a].linkGroup;
     for (int b = 0; b < kOscTracks && group != 0; ++b) {
       if (a == b || song.tracks[b].linkGroup != group) continue;
-      SpreadTo(song, a, b, free, [&](const Item& clip) { return wanted(a, b, clip); });
+      SpreadTo(song, a, b, free, ontoCopies, [&](const Item& clip) { return wanted(a, b, clip); });
     }
   }
 }
@@ -365,12 +380,12 @@ int PutInOrder(Project& song, const BlockTies& ties) {
 
 void SpreadClips(Project& song, const ClipSet& arrived) {
   if (arrived.empty()) return;
-  Spread(song, [&](int, int, const Item& clip) { return arrived.contains(clip.identity); });
+  Spread(song, true, [&](int, int, const Item& clip) { return arrived.contains(clip.identity); });
 }
 
 void SpreadTracks(Project& song, int joined) {
   if (joined == 0) return;
-  Spread(song, [&](int a, int b, const Item&) { return (joined >> a & 1) || (joined >> b & 1); });
+  Spread(song, false, [&](int a, int b, const Item&) { return (joined >> a & 1) || (joined >> b & 1); });
 }
 
 void LinkTracks(Project& song, int tracks) {

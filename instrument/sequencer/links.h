@@ -38,7 +38,7 @@ void LinkTake(Project& song, const ClipSet& clips);
 int PutInOrder(Project& song, const BlockTies& ties);
 
 // Copies clips to the other tracks of their group, where there is room: those that came from elsewhere, or
-// what lies on tracks that are new in a group.
+// what lies on tracks that are new in a group. The former may lie on other clips if they do so on each track.
 void SpreadClips(Project& song, const ClipSet& arrived);
 void SpreadTracks(Project& song, int joined);
 

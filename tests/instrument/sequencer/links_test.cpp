@@ -50,6 +50,20 @@ TEST(Links, AClipThatArrivesStandsOnRelatedTracksIfThereIsRoom) {
   EXPECT_EQ(Clip(song, 0, 1).linkId, 0);
 }
 
+TEST(Links, AClipThatArrivesOnTheMusicOfAnInstrumentLiesOnAllItsTracks) {
+  Project song;
+  for (const int row : {0, 1}) song.tracks[row].items = {MakeItem(0, 8, {MakeNote(0, 1, 40)})};
+  song.tracks[0].items.push_back(MakeItem(2, 2, {MakeNote(0, 1, 60)}));
+  PrepareForEditing(song);
+  UpdateLinks(song, Feeds(0, 1));
+  const ClipSet arrived = Pick(song, {{0, 1}});
+  for (int times = 0; times < 2; ++times) {
+    SpreadClips(song, arrived);
+    EXPECT_EQ(RowText(song, 0), "0+8 2+2");
+    EXPECT_EQ(RowText(song, 1), "0+8 2+2");
+  }
+}
+
 TEST(Links, OnlyClipsThatPlayTheSameAreLinked) {
   Project song;
   song.tracks[0].items = {MakeItem(0, 4, {MakeNote(0, 1, 36)}), MakeItem(4, 4, {MakeNote(0, 1, 36)})};

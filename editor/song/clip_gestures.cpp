@@ -233,7 +233,11 @@ class Handle final : public SongGesture {
     if (pull) pull->Move(at);
     return pull;
   }
+  // A click means what lies below, but not an empty place of a row that the handle merely stands on.
   void Release(const SongPointer& at) override {
+    const SongTarget its =
+        TargetAt(mTools.places, mTools.model, mTools.held.handlesOnLeft, at.x, at.y, false);
+    if (its.kind == SongTarget::kRow && its.row != mTarget.row) return;
     if (const SongGesturePtr below = mBelow(at)) below->Release(at);
   }
 

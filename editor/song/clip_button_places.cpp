@@ -98,6 +98,25 @@ std::vector<IRECT> MiddlesAround(const SongPlaces& p, const SongModel& model, in
   return middles;
 }
 
+// With its copies in the rows next to it.
+IRECT BoxWithCopies(const SongPlaces& p, const SongModel& model, const velmora_seq::Item& clip, int row,
+                    IRECT box) {
+  const auto takeIn = [&](const RowPlace& other) {
+    const std::vector<velmora_seq::Item>& clips = velmora_seq::ClipsOf(model.Song(), other.row);
+    const auto copy = std::find_if(clips.begin(), clips.end(), [&](const velmora_seq::Item& its) {
+      return its.linkId == clip.linkId && its.start == clip.start;
+    });
+    if (copy != clips.end()) box = box.Union(p.Clip(model.view.time, other, *copy));
+    return copy != clips.end();
+  };
+  const auto own =
+      std::find_if(p.order.begin(), p.order.end(), [=](const RowPlace& its) { return its.row == row; });
+  if (clip.linkId == 0 || own == p.order.end()) return box;
+  for (auto below = own + 1; below != p.order.end() && takeIn(*below); ++below) continue;
+  for (auto above = own; above != p.order.begin() && takeIn(*(above - 1)); --above) continue;
+  return box;
+}
+
 }  // namespace
 
 void PlaceClipButtons(SongPlaces& p, const SongModel& model, const SongLook& look,
@@ -105,18 +124,19 @@ void PlaceClipButtons(SongPlaces& p, const SongModel& model, const SongLook& loo
   const TimeAxis& time = model.view.time;
   const float u = p.unit;
   const bool left = look.handlesOnLeft;
-  Placer placer(p, box, MiddlesAround(p, model, row, box));
+  const bool hasRoom = left ? box.L - 88 * u >= p.lanes.L + 2 * u : box.R + 90 * u <= p.lanes.R;
+  const IRECT taken = hasRoom ? box : BoxWithCopies(p, model, clip, row, box);
+  Placer placer(p, taken, MiddlesAround(p, model, row, taken));
   // Below the clip; in the lowest row there is room only above it.
   const auto beside = [&](float height) {
-    const float below = box.B + kGap * u;
-    return below + height * u <= p.lanes.B - 2 * u ? below : box.T - (kGap + height) * u;
+    const float below = taken.B + kGap * u;
+    return below + height * u <= p.lanes.B - 2 * u ? below : taken.T - (kGap + height) * u;
   };
   // The handle for the length is the one next to the clip.
   const auto putHandles = [&](float x, float y, float height) {
     placer.Put(left ? ClipButton::kStretch : ClipButton::kLength, x, y, 40, height);
     placer.Put(left ? ClipButton::kLength : ClipButton::kStretch, x + 42 * u, y, 40, height);
   };
-  const bool hasRoom = left ? box.L - 88 * u >= p.lanes.L + 2 * u : box.R + 90 * u <= p.lanes.R;
   if (hasRoom) putHandles(left ? box.L - 88 * u : box.R + 6 * u, box.MidY() - 20 * u, 40);
   const float cut = time.XOf(look.position);
   if (look.position > clip.start + 0.001 && look.position < EndOf(clip) - 0.001 && cut >= p.lanes.L &&

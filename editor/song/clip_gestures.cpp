@@ -40,10 +40,10 @@ class HeldClips {
     row = tools.model.FocusedRow();
   }
   // False for those that are gone.
-  bool Take(bool withAutomation) {
+  bool Take() {
     if (!mEdit) {
       mEdit.emplace(mTools.model);
-      drag = ClipDrag(mEdit->song, mTools.model.selection.Set(), withAutomation);
+      drag = ClipDrag(mEdit->song, mTools.model.selection.Set());
     }
     return !mEdit->IsLost() && !drag.IsEmpty();
   }
@@ -91,7 +91,7 @@ class MoveClips final : public SongGesture {
     mTools.held.takesNewTrack = false;
   }
   SongGesturePtr Move(const SongPointer& at) override {
-    if (!mClips.Take(true)) return nullptr;
+    if (!mClips.Take()) return nullptr;
     SongModel& model = mTools.model;
     if (mMovers.empty()) {
       mMovers = mClips.drag.Clips(mKind);
@@ -125,7 +125,7 @@ class MoveClips final : public SongGesture {
       mTools.model.selection.Choose({mClip});
       mTools.model.ArmChosenTracks();
       mTools.model.Touch();
-    } else if (mClips.IsTaken() && mClips.Take(true) && Drop()) {
+    } else if (mClips.IsTaken() && mClips.Take() && Drop()) {
       mClips.Arrive(mMovers);
       mTools.model.ArmChosenTracks();
     }
@@ -164,7 +164,7 @@ class PullEdge final : public SongGesture {
         mGrip(tools.model.view.time.TimeAt(at.x) - mFrom),
         mStretch(stretch) {}
   SongGesturePtr Move(const SongPointer& at) override {
-    if (!mClips.Take(false)) return nullptr;
+    if (!mClips.Take()) return nullptr;
     SongModel& model = mTools.model;
     const TimeAxis& time = model.view.time;
     const double way = time.TimeAt(at.x) - mGrip - mFrom;
@@ -233,7 +233,11 @@ class Handle final : public SongGesture {
     if (pull) pull->Move(at);
     return pull;
   }
+  // A click means what lies below, but not an empty place of a row that the handle merely stands on.
   void Release(const SongPointer& at) override {
+    const SongTarget its =
+        TargetAt(mTools.places, mTools.model, mTools.held.handlesOnLeft, at.x, at.y, false);
+    if (its.kind == SongTarget::kRow && its.row != mTarget.row) return;
     if (const SongGesturePtr below = mBelow(at)) below->Release(at);
   }
 

@@ -183,6 +183,21 @@ AutomationEnvelope SliceAutomation(const AutomationEnvelope& envelope, float fro
   return slice;
 }
 
+AutomationEnvelope MirrorAutomation(const AutomationEnvelope& slice, float length) {
+  AutomationEnvelope mirrored{slice.target, slice.name, {}, slice.bypass};
+  Points& points = mirrored.points;
+  for (auto point = slice.points.rbegin(); point != slice.points.rend(); ++point) {
+    const float beat = length - point->beat;
+    // A step is done where the segment begins now.
+    if (!points.empty() && point->shape == kShapeInstant)
+      points.push_back({std::min(points.back().beat + kSeam, beat), point->value});
+    else if (!points.empty())
+      points.back().curve = -point->curve, points.back().shape = point->shape;
+    points.push_back({beat, point->value});
+  }
+  return mirrored;
+}
+
 void PasteAutomation(AutomationEnvelope& envelope, const AutomationEnvelope& clip, float at, float clipLength,
                      float limit) {
   if (clip.points.empty() || !(at < limit)) return;

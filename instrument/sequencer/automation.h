@@ -18,6 +18,9 @@ void SimplifyAutomation(AutomationEnvelope& envelope, float tolerance);
 // pieces.
 AutomationEnvelope SliceAutomation(const AutomationEnvelope& envelope, float from, float length);
 
+// Such a slice from its end to its beginning.
+AutomationEnvelope MirrorAutomation(const AutomationEnvelope& slice, float length);
+
 // Puts a slice into the lane in place of what lies there. Nothing is pasted beyond the limit, the song's
 // length.
 void PasteAutomation(AutomationEnvelope& envelope, const AutomationEnvelope& clip, float at, float clipLength,

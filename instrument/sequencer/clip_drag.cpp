@@ -31,7 +31,7 @@ float WayOf(const Item& clip, float stretched) {
 
 }  // namespace
 
-ClipDrag::ClipDrag(const Project& song, const ClipSet& clips, bool withAutomation) {
+ClipDrag::ClipDrag(const Project& song, const ClipSet& clips) {
   const ClipSet taken = WithCopies(song, clips);
   mMoves = {-song.length, song.length};
   for (int row = 0; row < CountRows(song); ++row) {
@@ -50,7 +50,7 @@ ClipDrag::ClipDrag(const Project& song, const ClipSet& clips, bool withAutomatio
     }
   }
   mMoves.high = std::max(mMoves.high, mMoves.low);
-  if (withAutomation) TakeAutomation(song);
+  TakeAutomation(song);
 }
 
 ClipSet ClipDrag::Clips(RowKind kind) const {
@@ -117,18 +117,32 @@ float ClipDrag::Move(Project& song, float beats) {
   beats = mMoves.Limit(beats);
   PutBack(song);
   if (beats == 0) return 0;
-  for (const Lane& lane : mLanes) MoveLane(song, lane, beats);
+  for (const Lane& its : mLanes) {
+    AutomationEnvelope& lane = LanesOf(song, its.row)[its.index];
+    if (!RestOfWheel(lane.target)) lane.points = MoveStretches(lane, its.below, beats, song.length);
+  }
+  FitWheels(song, [beats](Item& clip, const Item&) { clip.start += beats; });
   for (const Clip& clip : mClips)
     ClipsOf(song, clip.place.row)[clip.place.index].start = clip.before.start + beats;
   return beats;
 }
 
-void ClipDrag::MoveLane(Project& song, const Lane& its, float beats) const {
-  AutomationEnvelope& lane = LanesOf(song, its.row)[its.index];
-  if (!RestOfWheel(lane.target)) {
-    lane.points = MoveStretches(lane, its.below, beats, song.length);
-  } else {
-    MoveWheelLine(lane, ClipsOf(song, its.row), Clips(KindOfRow(its.row)), beats, song.length);
+// Before the clips themselves are changed.
+template <class F>
+void ClipDrag::FitWheels(Project& song, F&& change) const {
+  for (const Lane& its : mLanes) {
+    AutomationEnvelope& lane = LanesOf(song, its.row)[its.index];
+    if (!RestOfWheel(lane.target)) continue;
+    std::vector<Item> changed;
+    for (const Clip& clip : mClips) {
+      if (clip.place.row != its.row) continue;
+      Item& item = changed.emplace_back();
+      item.identity = clip.before.identity;
+      item.start = clip.before.start;
+      item.length = clip.before.length;
+      change(item, clip.before);
+    }
+    FitWheelLine(lane, ClipsOf(song, its.row), changed, song.length);
   }
 }
 
@@ -178,15 +192,19 @@ float ClipDrag::Pull(Project& song, Edge edge, float beats, float shortest, floa
   if (!Holds(song)) return 0;
   TakeNotes(song);
   beats = PullRange(song, edge, shortest, stretched).Limit(beats);
-  for (const Clip& clip : mClips) {
-    const Item& before = clip.before;
-    Item& item = ClipsOf(song, clip.place.row)[clip.place.index];
-    item = before;
-    if (beats == 0) continue;
+  PutBack(song);
+  if (beats == 0) return 0;
+  const auto pull = [&](Item& item, const Item& before) {
     const float way = beats * WayOf(before, stretched);
     if (edge == Edge::kStart) item.start = std::max(before.start + way, 0.0f);
     item.length = edge == Edge::kStart ? EndOf(before) - item.start
                                        : std::min(before.length + way, song.length - before.start);
+  };
+  if (stretched > 0) FitWheels(song, pull);
+  for (const Clip& clip : mClips) {
+    const Item& before = clip.before;
+    Item& item = ClipsOf(song, clip.place.row)[clip.place.index];
+    pull(item, before);
     const bool isAudio = !item.samplePath.empty();
     if (stretched > 0) {
       const float factor = item.length / before.length;

@@ -16,9 +16,8 @@ class ClipDrag {
   enum class Edge { kStart, kEnd };
 
   ClipDrag() = default;
-  // With automation, the curves below the clips travel along. Wheels are left at rest where nobody plays
-  // then.
-  ClipDrag(const Project& song, const ClipSet& clips, bool withAutomation);
+  // The curves below the clips travel along. Wheels are left at rest where nobody plays then.
+  ClipDrag(const Project& song, const ClipSet& clips);
 
   bool IsEmpty() const { return mClips.empty(); }
   // Those on rows of this kind.
@@ -32,8 +31,8 @@ class ClipDrag {
   // Moves all clips by so many beats, or as far as the first one of them can go. Tells how far.
   float Move(Project& song, float beats);
   // Pulls an edge of all clips by so many beats: only the boundary moves, and an audio clip ends where its
-  // sample begins. Stretching takes the notes or the sample's speed along. Then all have the factor of the
-  // clip in the hand, to stay in time with each other: this is how long that one was.
+  // sample begins. Stretching takes the notes and the wheels' lines or the sample's speed along. Then all
+  // have the factor of the clip in the hand, to stay in time with each other: this is how long that one was.
   float Pull(Project& song, Edge edge, float beats, float shortest, float stretched = 0);
   // Puts the clips of this kind on other rows, so many below their own; the others stay on theirs. They have
   // to find rows of their kind there, or nothing happens. The wheels' lines come along, other automation goes
@@ -60,7 +59,8 @@ class ClipDrag {
 
   bool Holds(const Project& song) const;  // all that the hand took, where it took it
   void TakeAutomation(const Project& song);
-  void MoveLane(Project& song, const Lane& its, float beats) const;
+  template <class F>
+  void FitWheels(Project& song, F&& change) const;
   void TakeNotes(const Project& song);
   Range PullRange(const Project& song, Edge edge, float shortest, float stretched) const;
   void PutAutomationBack(Project& song);

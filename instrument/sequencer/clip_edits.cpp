@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "instrument/sequencer/automation.h"
 #include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/clip_lanes.h"
 #include "instrument/sequencer/joining.h"
@@ -156,6 +157,7 @@ bool SplitClips(Project& song, const ClipSet& clips, float beat) {
 
 void MirrorClips(Project& song, const ClipSet& clips) {
   const ClipSet all = WithCopies(song, clips);
+  std::vector<WheelLine> wheels = TakeWheelLines(song, all);
   float start = song.length, end = 0;
   ForEachClip(song, [&](int, const Item& clip) {
     if (!all.contains(clip.identity)) return;
@@ -166,8 +168,11 @@ void MirrorClips(Project& song, const ClipSet& clips) {
     if (!all.contains(clip.identity)) return;
     if (clips.size() > 1) clip.start = std::max(start + (end - EndOf(clip)), 0.0f);
     MirrorNotes(clip, {});
+    for (WheelLine& its : wheels)
+      if (its.clip == clip.identity) its.line = MirrorAutomation(its.line, clip.length);
   });
   SortClips(song);
+  PutWheelLines(song, wheels);
 }
 
 bool CanJoinClips(const Project& song, const ClipSet& clips) {

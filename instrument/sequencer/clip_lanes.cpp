@@ -180,16 +180,18 @@ void PutWheelLines(Project& song, const std::vector<WheelLine>& lines) {
   }
 }
 
-void MoveWheelLine(AutomationEnvelope& lane, const std::vector<Item>& items, const ClipSet& clips,
-                   float beats, float songLength) {
-  const std::vector<WheelLine> taken = TakeWheelLine(lane, items, clips, songLength);
-  for (const auto& [identity, line] : taken) {
-    const auto its =
-        std::find_if(items.begin(), items.end(), [&](const Item& clip) { return clip.identity == identity; });
-    Item moved;
-    moved.start = its->start + beats;
-    moved.length = its->length;
-    PutWheelLine(lane, items, moved, line, clips, songLength);
+void FitWheelLine(AutomationEnvelope& lane, const std::vector<Item>& items, const std::vector<Item>& changed,
+                  float songLength) {
+  ClipSet clips;
+  for (const Item& clip : changed) clips.insert(clip.identity);
+  std::vector<WheelLine> taken = TakeWheelLine(lane, items, clips, songLength);
+  for (auto& [identity, line] : taken) {
+    const auto isIts = [identity](const Item& clip) { return clip.identity == identity; };
+    const Item& before = *std::find_if(items.begin(), items.end(), isIts);
+    const Item& after = *std::find_if(changed.begin(), changed.end(), isIts);
+    if (after.length != before.length)
+      for (AutomationPoint& point : line.points) point.beat *= after.length / before.length;
+    PutWheelLine(lane, items, after, line, clips, songLength);
   }
 }
 

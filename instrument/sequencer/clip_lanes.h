@@ -20,8 +20,9 @@ struct WheelLine {
 };
 std::vector<WheelLine> TakeWheelLines(Project& song, const ClipSet& clips);
 void PutWheelLines(Project& song, const std::vector<WheelLine>& lines);  // wherever their clips lie now
-// The same for one wheel's lane when clips of its row go so many beats on.
-void MoveWheelLine(AutomationEnvelope& lane, const std::vector<Item>& items, const ClipSet& clips,
-                   float beats, float songLength);
+// The same for one wheel's lane before clips of its row are moved or stretched. These say where they will
+// lie.
+void FitWheelLine(AutomationEnvelope& lane, const std::vector<Item>& items, const std::vector<Item>& changed,
+                  float songLength);
 
 }  // namespace velmora_seq

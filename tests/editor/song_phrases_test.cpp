@@ -113,7 +113,7 @@ class SongPhrases : public testing::Test {
       SplitClips(one.song, {Clip(row).identity}, Clip(row).start + middle);
       const Project before = one.song;
       const ClipSet later{one.song.tracks[row].items.back().identity};
-      EXPECT_EQ(ClipDrag(one.song, later, true).Move(one.song, 4 * bar), 4 * bar);
+      EXPECT_EQ(ClipDrag(one.song, later).Move(one.song, 4 * bar), 4 * bar);
       const float end = Clip(row).start + middle;
       const AutomationEnvelope &was = before.tracks[row].envelopes[0],
                                &is = one.song.tracks[row].envelopes[0];
@@ -121,7 +121,7 @@ class SongPhrases : public testing::Test {
         EXPECT_NEAR(is.Evaluate(beat, 0), was.Evaluate(beat, 0), 1e-5);
       for (float beat = end + bar / 8; beat < EndOf(before.tracks[row].items.back()); beat += bar / 4)
         EXPECT_NEAR(is.Evaluate(beat + 4 * bar, 0), was.Evaluate(beat, 0), 1e-5);
-      ClipDrag(one.song, later, true).Move(one.song, -4 * bar);
+      ClipDrag(one.song, later).Move(one.song, -4 * bar);
       EXPECT_TRUE(Equal(one.song, before, true)) << "row " << row;
     });
   }
@@ -133,8 +133,7 @@ class SongPhrases : public testing::Test {
       SongEdit one(tools->model);
       const Item whole = Clip(row);
       for (const float way : {bar, bar, -2 * bar})
-        EXPECT_EQ(ClipDrag(one.song, {whole.identity}, false).Pull(one.song, ClipDrag::Edge::kStart, way, 1),
-                  way);
+        EXPECT_EQ(ClipDrag(one.song, {whole.identity}).Pull(one.song, ClipDrag::Edge::kStart, way, 1), way);
       EXPECT_EQ(Sorted(Clip(row)), Sorted(whole)) << "row " << row;
     });
   }

@@ -346,6 +346,19 @@ TEST(SongGestures, BeatsThatAreTappedInARowAreAsManyClips) {
   EXPECT_EQ(RowText(desk.fake.song, 0), "0+1 1+1 2+1 3+1");
 }
 
+TEST(SongGestures, AClickOnAHandleTakesNoOtherRow) {
+  Project song;
+  song.tracks[0].items = {MakeItem(0, song.length)};
+  Desk desk(song);
+  desk.Choose({{0, 0}});
+  desk.Wait(0);
+  const IRECT handle = desk.places.Of(ClipButton::kLength);
+  ASSERT_GT(handle.MidY(), desk.places.Find(0)->bottom);
+  desk.Click(handle.MidX(), handle.MidY());
+  EXPECT_EQ(RowText(desk.fake.song, 1), "");
+  EXPECT_NE(desk.model.FocusedClip(), nullptr);
+}
+
 TEST(SongGestures, AClipKeepsToTheBarsOfAnyMeter) {
   for (const auto& [num, den] :
        {std::pair(3, 4), std::pair(5, 4), std::pair(6, 8), std::pair(7, 8), std::pair(9, 8)}) {

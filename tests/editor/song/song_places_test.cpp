@@ -85,11 +85,11 @@ TEST(SongPlaces, NoButtonOfAClipLiesOnTheMiddleOfAnother) {
   }
 }
 
-// A short take in a sound of three linked rows: whichever of its clips is pulled, it isn't deleted.
-TEST(SongPlaces, NoButtonLiesOnChosenClips) {
-  for (float start = 0; start <= 12; start += 2) {
+// A take in a sound of three linked rows: whichever of its clips is pulled, it isn't deleted.
+TEST(SongPlaces, ButtonsStandBesideChosenClips) {
+  for (const auto& [start, length] : {std::pair(0.f, 4.f), {2, 4}, {6, 4}, {10, 4}, {12, 4}, {0, 16}}) {
     Project song;
-    for (int t = 0; t < 3; ++t) song.tracks[t].items = {MakeItem(start, 4, {MakeNote(0, 1, 60)})};
+    for (int t = 0; t < 3; ++t) song.tracks[t].items = {MakeItem(start, length, {MakeNote(0, 1, 60)})};
     for (int t = 0; t < 3; ++t) song.tracks[t].items[0].linkId = 1;
     FakeSong fake(song);
     SongModel model(fake);
@@ -102,6 +102,9 @@ TEST(SongPlaces, NoButtonLiesOnChosenClips) {
     for (int t = 0; t < 3; ++t) {
       const IRECT clip = p.Clip(model.view.time, *p.Find(t), model.Song().tracks[t].items[0]);
       for (const IRECT& button : p.clipButtons) EXPECT_TRUE(!button.Intersects(clip)) << t << " at " << start;
+    }
+    for (const IRECT& button : p.clipButtons) {
+      EXPECT_LT(button.T, p.Find(3)->bottom) << length << " at " << start;
     }
   }
 }

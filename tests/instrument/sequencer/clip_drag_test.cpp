@@ -36,7 +36,7 @@ Project Song() {
 TEST(ClipDrag, TheGroupStopsAsOneAndAutomationTravelsAlong) {
   Project song = Song();
   const Project before = song;
-  ClipDrag drag(song, Pick(song, {{0, 0}, {0, 1}}), true);
+  ClipDrag drag(song, Pick(song, {{0, 0}, {0, 1}}));
   EXPECT_EQ(drag.Move(song, 1), 1);
   EXPECT_EQ(RowText(song, 0), "3+2 9+4");
   EXPECT_EQ(RowText(song, 3), "3+2") << "the copy comes along";
@@ -68,15 +68,15 @@ TEST(ClipDrag, TheCurveIsCutAtTheClipsEndsAndHealsOnTheWayBack) {
     const auto value = [](const Project& song, float beat) {
       return song.tracks[0].envelopes[0].Evaluate(beat, 0);
     };
-    ClipDrag(song, Pick(song, {{0, 1}}), true).Move(song, 24);
+    ClipDrag(song, Pick(song, {{0, 1}})).Move(song, 24);
     for (float beat = 0.5f; beat < 16; ++beat) {
       EXPECT_NEAR(value(song, beat), value(before, beat), 0.001) << "the neighbour at " << beat;
       EXPECT_NEAR(value(song, 40 + beat), value(before, 16 + beat), 0.001) << "its own at " << beat;
     }
-    ClipDrag(song, Pick(song, {{0, 1}}), true).Move(song, -24);
+    ClipDrag(song, Pick(song, {{0, 1}})).Move(song, -24);
     for (const float beats : {0.f, 4.f}) {  // further on it lies partly over its own place
-      ClipDrag(song, Pick(song, {{0, 1}}), true).Move(song, beats);
-      ClipDrag(song, Pick(song, {{0, 1}}), true).Move(song, -beats);
+      ClipDrag(song, Pick(song, {{0, 1}})).Move(song, beats);
+      ClipDrag(song, Pick(song, {{0, 1}})).Move(song, -beats);
       for (float beat = 0.5f; beat < 32; ++beat) EXPECT_NEAR(value(song, beat), value(before, beat), 0.001);
       EXPECT_TRUE(Equal(song, before, true) || curve[0].curve != 0) << curve.size() << " by " << beats;
     }
@@ -96,13 +96,13 @@ TEST(ClipDrag, AWheelRestsWhereItsClipWas) {
     return text;
   };
   const ClipSet clip = Pick(song, {{0, 0}});
-  ClipDrag drag(song, clip, true);
+  ClipDrag drag(song, clip);
   drag.Move(song, 3);
   drag.Move(song, 6);
   EXPECT_EQ(wheel(), "0 0 0 0 0.9 0 ");
-  ClipDrag(song, clip, true).Move(song, -6);
+  ClipDrag(song, clip).Move(song, -6);
   EXPECT_EQ(wheel(), "0 0 0.9 0 0 0 ");
-  drag = ClipDrag(song, clip, true);
+  drag = ClipDrag(song, clip);
   drag.Move(song, 0);
   EXPECT_EQ(wheel(), "0 0 0.9 0 0 0 ");
   song.tracks[0].envelopes = {MakeEnvelope(kTargetModWheel, {{0, 0.9f}, {3, 0}})};  // up from the beginning
@@ -117,7 +117,7 @@ TEST(ClipDrag, ItEndsWhenSomebodyElseChangesTheClipsBelow) {
       [](Project& song) { song.tracks[0].envelopes.clear(); }};
   for (const auto& change : changes) {
     Project song = Song();
-    ClipDrag drag(song, Pick(song, {{0, 0}}), true);
+    ClipDrag drag(song, Pick(song, {{0, 0}}));
     drag.Move(song, 1);
     change(song);
     const Project after = song;
@@ -130,7 +130,7 @@ TEST(ClipDrag, ItEndsWhenSomebodyElseChangesTheClipsBelow) {
 
 TEST(ClipDrag, ClipsFindRowsOfTheirKindOrStay) {
   Project song = Song();
-  ClipDrag drag(song, Pick(song, {{0, 0}}), true);
+  ClipDrag drag(song, Pick(song, {{0, 0}}));
   drag.Move(song, 1);
   EXPECT_FALSE(drag.ChangeRows(song, 5, RowKind::kBlock)) << "its copy would leave the blocks' tracks";
   EXPECT_TRUE(drag.ChangeRows(song, 2, RowKind::kBlock));
@@ -139,13 +139,13 @@ TEST(ClipDrag, ClipsFindRowsOfTheirKindOrStay) {
   EXPECT_EQ(RowText(song, 5), "3+2");
   EXPECT_EQ(PointsText(song, 0), "0 2 4 5 15");
 
-  ClipDrag audio(song, Pick(song, {{10, 0}}), true);
+  ClipDrag audio(song, Pick(song, {{10, 0}}));
   EXPECT_FALSE(audio.ChangeRows(song, -3, RowKind::kAudio));
   EXPECT_FALSE(audio.ChangeRows(song, 1, RowKind::kAudio));
   EXPECT_TRUE(audio.ChangeRows(song, -1, RowKind::kAudio));
   EXPECT_EQ(RowText(song, kFirstAudioRow), "4+4");
 
-  ClipDrag take(song, Pick(song, {{0, 0}, {kFirstAudioRow, 0}}), true);
+  ClipDrag take(song, Pick(song, {{0, 0}, {kFirstAudioRow, 0}}));
   take.Move(song, 1);
   EXPECT_TRUE(take.ChangeRows(song, 1, RowKind::kAudio));
   EXPECT_EQ(RowText(song, kFirstAudioRow + 1), "5+4");
@@ -173,7 +173,7 @@ TEST(ClipDrag, PullsAnEdgeWithOrWithoutTheNotes) {
   for (const Case& c : cases) {
     Project song = Song();
     const Project before = song;
-    ClipDrag drag(song, Pick(song, {{0, 0}}), false);
+    ClipDrag drag(song, Pick(song, {{0, 0}}));
     drag.Pull(song, c.edge, 0.3f, 0.25f,
               c.stretch ? 2 : 0);  // what the hand did on its way counts for nothing
     drag.Pull(song, c.edge, c.beats, 0.25f, c.stretch ? 2 : 0);
@@ -191,7 +191,7 @@ TEST(ClipDrag, WhatIsStretchedTogetherStaysInTime) {
   song.tracks[0].items = {MakeItem(4, 4, {MakeNote(2, 1, 60)})};
   song.tracks[1].items = {MakeItem(4, 6, {MakeNote(2, 1, 62)})};
   PrepareForEditing(song);
-  ClipDrag drag(song, Pick(song, {{0, 0}, {1, 0}}), false);
+  ClipDrag drag(song, Pick(song, {{0, 0}, {1, 0}}));
   EXPECT_EQ(drag.Pull(song, Edge::kEnd, 2, 0.25f, 4), 2);
   EXPECT_EQ(RowText(song, 0), "4+6");
   EXPECT_EQ(RowText(song, 1), "4+9");
@@ -213,7 +213,7 @@ TEST(ClipDrag, AnAudioClipBeginsWhereItsSampleBegins) {
     const Edge sampleStart = reverse ? Edge::kEnd : Edge::kStart;
     const Edge other = reverse ? Edge::kStart : Edge::kEnd;
     const float out = reverse ? 1 : -1;
-    ClipDrag drag(song, Pick(song, {{10, 0}}), false);
+    ClipDrag drag(song, Pick(song, {{10, 0}}));
     EXPECT_EQ(drag.Pull(song, sampleStart, 3 * out, 0.25f), 0.5f * out);
     EXPECT_EQ(clip.sourceOffset, 0);
     drag.Pull(song, sampleStart, -1 * out, 0.25f);

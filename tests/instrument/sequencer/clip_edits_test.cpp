@@ -140,7 +140,7 @@ TEST(ClipEdits, WhatTheWheelsDidBelongsToTheirClip) {
   EXPECT_EQ(song.tracks[1].envelopes.size(), 1u) << "a wheel that rests needs no line";
 
   song = before;
-  ClipDrag drag(song, Pick(song, {{1, 0}}), true);
+  ClipDrag drag(song, Pick(song, {{1, 0}}));
   drag.Move(song, 1);
   ASSERT_TRUE(drag.ChangeRows(song, 2, RowKind::kBlock));
   EXPECT_EQ(wheel(1), "0 0 0 0 0.8 0.8 0.1 0.1 ");
@@ -148,9 +148,38 @@ TEST(ClipEdits, WhatTheWheelsDidBelongsToTheirClip) {
   EXPECT_EQ(song.tracks[3].envelopes.size(), 1u) << "its knobs stay where they are";
   song.tracks[5].items = {MakeItem(7, 4)};
   PrepareForEditing(song);
-  ASSERT_TRUE(ClipDrag(song, Pick(song, {{3, 0}}), true).ChangeRows(song, 2, RowKind::kBlock));
+  ASSERT_TRUE(ClipDrag(song, Pick(song, {{3, 0}})).ChangeRows(song, 2, RowKind::kBlock));
   EXPECT_EQ(wheel(5), "0 0 0 0 0 0 0 0 ") << "another clip lies there";
   EXPECT_NEAR(song.tracks[5].envelopes[0].Evaluate(6.5f, 0), 0.5f, 0.01f);
+}
+
+TEST(ClipEdits, ABendStaysOnItsNote) {
+  Project song;
+  song.tracks[1].items = {MakeItem(4, 4, {MakeNote(1, 0.5f, 60)}), MakeItem(14, 2)};
+  song.tracks[1].envelopes = {
+      {kTargetPitchBend,
+       "Pitch",
+       {{0, 0.5f}, {5, 0.5f}, {5.0001f, 0.8f, 0, kShapeInstant}, {5.5f, 0.5f}, {14, 0.5f}, {15, 1}}}};
+  PrepareForEditing(song);
+  const ClipSet clip = Pick(song, {{1, 0}});
+  const auto bent = [&] {
+    std::string text;
+    for (float beat = 4.1f; beat < 14; beat += 0.25f)
+      if (song.tracks[1].envelopes[0].Evaluate(beat, 0) > 0.75f) text += NumberText(beat - 0.1f) + " ";
+    return text;
+  };
+  ASSERT_EQ(bent(), "5 5.25 ");
+  MirrorClips(song, clip);
+  EXPECT_EQ(NotesText(song.tracks[1].items[0]), "60:2.5+0.5");
+  EXPECT_EQ(bent(), "6.5 6.75 ");
+  ClipDrag drag(song, clip);
+  for (const float beats : {1.f, 4.f}) drag.Pull(song, ClipDrag::Edge::kEnd, beats, 1, 4);
+  EXPECT_EQ(NotesText(song.tracks[1].items[0]), "60:5+1");
+  EXPECT_EQ(bent(), "9 9.25 9.5 9.75 ");
+  drag.Pull(song, ClipDrag::Edge::kEnd, 0, 1, 4);
+  EXPECT_EQ(bent(), "6.5 6.75 ");
+  drag.Pull(song, ClipDrag::Edge::kEnd, -3, 1);
+  EXPECT_EQ(bent(), "6.5 6.75 ") << "only stretching moves notes";
 }
 
 TEST(ClipEdits, AWheelThatIsHeldOverTheTurnGoesWithItsClip) {

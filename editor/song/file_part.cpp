@@ -128,7 +128,7 @@ SongGesturePtr FilePart::Press(const SongTarget& target, const SongPointer& at) 
   } else if (target.Is(SongButton::kRender)) {
     AskHowToRender();
   } else if (target.kind == SongTarget::kAddAudioTrack) {
-    mTools.model.view.rowToShow = AddAudioTrack();
+    AddAudioTrack();
   } else if (target.Is(HeaderButton::kArm) && target.row > kFirstAudioRow) {
     RemoveAudioTrack(target.row);
   } else {

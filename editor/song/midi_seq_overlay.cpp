@@ -361,6 +361,12 @@ std::string MidiSeqOverlay::HintAt(float x, float y) const {
 void MidiSeqOverlay::OnMouseOver(float x, float y, const IMouseMod&) {
   if (mHand.IsDown()) return;
   const SongTarget target = TargetAt(x, y);
+  // The button for new tracks stays below the hand until it goes. Then the last one is shown.
+  if (mPressed.kind == SongTarget::kAddAudioTrack && target.kind != SongTarget::kAddAudioTrack) {
+    mPressed = {};
+    mModel.view.rowToShow = CountRows(mModel.Song()) - 1;
+    mModel.Touch();
+  }
   const bool isClip = target.kind == SongTarget::kClip || target.kind == SongTarget::kClipEdge;
   if (!isClip || target.clip != mModel.selection.Focused()) return;
   if (std::exchange(mHeld.handlesOnLeft, target.isLeft) != target.isLeft) mModel.Touch();

@@ -245,8 +245,8 @@ void SongCommands::PasteGuests() {
     Choose(std::move(clips));
     if (rests) {
       mCopies.Begin(position, landing->beat);
-      // A tune that has the song for itself is heard first. The next copy goes behind it all the same.
-      GoBehind(mModel.pastedGuests, next, landing->isAlone ? landing->line : next);
+      // What is new here is heard first. The next copy goes behind it all the same.
+      GoBehind(mModel.pastedGuests, next, landing->line);
     }
     TellLeftOut(landing->left);
   };
@@ -374,7 +374,7 @@ void SongCommands::UnlinkTracks(int group) {
   }
   mModel.isChoosingTracks = false;
   const int row = mModel.FocusedRow();
-  if (row >= 0 && row < kOscTracks) mModel.Arm(1 << row);
+  if (row >= 0 && row < kOscTracks) mModel.Arm(1 << row, false);
   mModel.Touch();
 }
 

@@ -401,6 +401,9 @@ TEST(SongHands, OnASmallScreenEachTapMeetsWhatLiesThere) {
     open.Window().Advance(0.1);
   }
   EXPECT_EQ(song().audioTracks.size(), 5u);
+  open.Window().MoveTo(add.MidX(), add.B + 30);
+  open.Window().Advance(0.1);
+  EXPECT_LE(p.Find(kFirstAudioRow + 4)->bottom, p.rows.B + 1);
 }
 
 }  // namespace

@@ -338,15 +338,17 @@ TEST(SongCommands, WhoeverHasOnlyLookedAtAClipIsAskedAboutTheSong) {
     return song;
   };
   constexpr char kQuestion[] = "OSC 1, 2 and 3 still have notes. Should they play along?";
+  enum class Did { kTapAClip, kUnlinkRows, kChooseARow };
   const struct {
     const char* what;
-    bool isRowChosen;
+    Did did;
     int highestKey;
     const char* question;
     int row;
-  } cases[] = {{"a clip was tapped", false, 127, kQuestion, 3},
-               {"its row was chosen", true, 127, "", 2},
-               {"a row that doesn't play these keys", true, 40, kQuestion, -1}};
+  } cases[] = {{"a clip was tapped", Did::kTapAClip, 127, kQuestion, 3},
+               {"its row was unlinked", Did::kUnlinkRows, 127, kQuestion, 3},
+               {"its row was chosen", Did::kChooseARow, 127, "", 2},
+               {"a row that doesn't play these keys", Did::kChooseARow, 40, kQuestion, -1}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     Desk desk(with({60}));
@@ -356,11 +358,12 @@ TEST(SongCommands, WhoeverHasOnlyLookedAtAClipIsAskedAboutTheSong) {
         std::tuple(0b111, 0, std::pair(0, c.highestKey));
     desk.model.BeginAnew();
     desk.model.Follow();
-    if (c.isRowChosen) {
+    if (c.did == Did::kChooseARow) {
       desk.model.ChooseRow(2);
     } else {
       desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
       desk.model.ArmChosenTracks();
+      if (c.did == Did::kUnlinkRows) desk.commands.UnlinkTracks(1);
       desk.model.selection.Clear();  // the ruler was tapped
     }
     std::string question;

@@ -143,10 +143,8 @@ std::vector<int> RowsOfSeveral(const Project& song, const Stage& stage, const st
   };
   for (size_t i = 0; i < tunes.size() && stage.chosen == 0; ++i)
     if (!seats[i].empty() && (seats[i].front() & HomeOf(stage, tunes[i]))) take(i, seats[i].front());
-  // A part of a keyboard that has no notes may be a faint layer of the others, so it comes last.
-  const int parts = spare ? PartsOfKeyboard(song, stage) : 0;
-  for (auto& its : seats)
-    std::stable_partition(its.begin(), its.end(), [&](int seat) { return (seat & parts) == 0; });
+  // A part of a keyboard that has no notes may be a faint layer of the others: it isn't free.
+  if (spare) taken |= PartsOfKeyboard(song, stage);
   for (size_t i = 0; i < tunes.size(); ++i)
     for (const int seat : seats[i]) take(i, seat);
   return rows;

@@ -37,7 +37,7 @@ struct Tune {
 // - In other sounds, and in a new one, where only plain blocks are on, each tune has a row of its own that
 //   plays most of it. One that no row plays has none. A single one lies wherever the keys play.
 // - Parts of one keyboard and layers play everything together, unless each tune finds its old row.
-// What has notes is left alone if the tunes `spare` it.
+// What has notes is left alone if the tunes `spare` it, and so are parts of one keyboard that have none.
 std::vector<int> FindRows(const Project& song, const Stage& stage, const std::vector<Tune>& tunes,
                           bool spare = false);
 // Rows with other notes, which would play along, and stay if the tunes spare them. The user is asked about

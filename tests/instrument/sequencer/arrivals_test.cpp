@@ -112,8 +112,7 @@ TEST(Arrivals, PartsOfOneKeyboardPlayEverythingUnlessItComesHome) {
   EXPECT_EQ(Text(FindRows(SongOf("ABCDE"), stage, {TuneOf({60})}, true)), "6");
   EXPECT_EQ(Text({OthersThan(SongOf("ABCDE"), stage, {TuneOf({60})})}), "12345");
   EXPECT_EQ(Text(FindRows(SongOf("ABC.E"), stage, {TuneOf({60})}, true)), "6") << "a layer is no instrument";
-  EXPECT_EQ(Text(FindRows(SongOf("ABC.EFGH"), stage, {TuneOf({60})}, true)), "4")
-      << "but the last one that is free";
+  EXPECT_EQ(Text(FindRows(SongOf("ABC.EFGH"), stage, {TuneOf({60})}, true)), "-") << "nor a free row";
   EXPECT_EQ(Text(FindRows(SongOf("ABC.E"), stage, {TuneOf({60}, 0b1000)}, true)), "4") << "it lay there";
 }
 

@@ -139,7 +139,11 @@ class MoveClips final : public SongGesture {
     if (!mTools.held.takesNewTrack) return mClips.drag.ChangeRows(song, mTools.held.rowsDown, mKind);
     const int row = AddAudioTrack(song, song.audioTracks[mClips.row - kFirstAudioRow].gain);
     mTools.model.view.rowToShow = row;
-    if (row < 0 || mClips.drag.ChangeRows(song, row - mClips.row, mKind)) return row >= 0;
+    if (row < 0) return false;
+    if (mClips.drag.ChangeRows(song, row - mClips.row, mKind)) {
+      if (mClips.row == kFirstAudioRow) mTools.model.view.rowToShow = SpreadPasses(song, row);
+      return true;
+    }
     song.audioTracks.pop_back();  // clips of several rows stay together
     return false;
   }

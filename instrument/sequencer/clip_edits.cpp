@@ -20,6 +20,7 @@
 namespace velmora_seq {
 namespace {
 
+constexpr float kShortestPass = 1;  // beats: shorter overlaps are meant to fade
 constexpr float kAtTheEdge = 0.001f;
 
 bool IsAudio(const Item& clip) {
@@ -253,6 +254,25 @@ int AddAudioTrack(Project& song, float gain) {
   track.identity = NewIdentity();
   tracks.push_back(std::move(track));
   return kFirstAudioRow + static_cast<int>(tracks.size()) - 1;
+}
+
+int SpreadPasses(Project& song, int row) {
+  std::vector<Item> later;
+  float end = 0;
+  std::erase_if(ClipsOf(song, row), [&](const Item& clip) {
+    const bool isOver = clip.start < end - kShortestPass;
+    if (isOver)
+      later.push_back(clip);
+    else
+      end = EndOf(clip);
+    return isOver;
+  });
+  if (later.empty()) return row;
+  const int next = AddAudioTrack(song, song.audioTracks[row - kFirstAudioRow].gain);
+  std::vector<Item>& clips = ClipsOf(song, next >= 0 ? next : row);
+  std::move(later.begin(), later.end(), std::back_inserter(clips));
+  SortClips(song);
+  return next >= 0 ? SpreadPasses(song, next) : row;
 }
 
 void ClearTracks(Project& song, int tracks) {

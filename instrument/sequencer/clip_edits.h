@@ -26,6 +26,9 @@ void DeleteTake(Project& song, const ClipSet& clips, uint32_t since);
 
 // A new row for sounds, behind the others. -1 when the song has no room for it.
 int AddAudioTrack(Project& song, float gain = 1);
+// Passes of a voice that lie on each other in this row would fade each other out: the later ones get tracks
+// of their own. Gives the last one's row.
+int SpreadPasses(Project& song, int row);
 
 void ClearTracks(Project& song, int tracks);  // with all that is set there, bit by bit
 void ClearNoteClips(Project& song);

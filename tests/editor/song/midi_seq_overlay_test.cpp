@@ -205,6 +205,24 @@ TEST(MidiSeqOverlay, AClipThatIsPulledOntoTheButtonForTracksKeepsItsBeatAndVolum
   EXPECT_EQ(open.fake.song.audioTracks[1].gain, 0.2f);
 }
 
+// Somebody has sung on when the song began anew.
+TEST(MidiSeqOverlay, PassesOfAVoiceThatArePulledOntoThatButtonGetATrackEach) {
+  Project song;
+  song.audioTracks[0].items = {MakeItem(0, 16), MakeItem(0, 16), MakeItem(0, 6)};
+  OpenSong open(song);
+  SongTools& tools = open.song->Tools();
+  std::vector<uint32_t> passes;
+  for (const Item& pass : tools.model.Song().audioTracks[0].items) passes.push_back(pass.identity);
+  tools.model.selection.Choose(passes);
+  open.Window().Press(open.X(10), open.Y(kFirstAudioRow));
+  open.Window().MoveTo(tools.places.addAudioTrack.MidX(), tools.places.addAudioTrack.MidY());
+  open.Window().Release();
+  EXPECT_EQ(RowText(open.fake.song, kFirstAudioRow), "");
+  ASSERT_EQ(open.fake.song.audioTracks.size(), 4u);
+  for (int track = 1; track < 4; ++track)
+    EXPECT_EQ(RowText(open.fake.song, kFirstAudioRow + track), track < 3 ? "0+16" : "0+6");
+}
+
 TEST(MidiSeqOverlay, NotesBelowAnotherClipAreSeenAndToldFromItsOwn) {
   Project song;
   song.tracks[0].items = {MakeItem(0, 16, {MakeNote(8, 2, 60)}), MakeItem(8, 8, {MakeNote(4, 2, 60)})};

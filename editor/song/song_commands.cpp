@@ -231,6 +231,7 @@ void SongCommands::PasteGuests() {
       return "The copy has no room before the end of the song.";
     ClipBoard onRows = PutOnRows(board, tunes, rows);
     onRows.KeepSpeed(song.tempo);
+    FindRoomForSounds(song, onRows, static_cast<float>(beat));
     PasteClips(song, onRows, static_cast<float>(beat), 0, [this](AutomationEnvelope& lane, int from, int to) {
       return mModel.Services().CarryLane(lane, from, to);
     });

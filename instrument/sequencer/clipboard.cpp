@@ -144,4 +144,29 @@ std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float be
   return pasted;
 }
 
+void FindRoomForSounds(const Project& song, ClipBoard& board, float beat) {
+  std::map<int, int> rows;  // by the row that they come from
+  int end = CountRows(song);
+  const auto isFree = [&](int row, int from) {
+    const auto isTaken = [row](const auto& its) { return its.second == row; };
+    if (std::any_of(rows.begin(), rows.end(), isTaken)) return false;
+    const std::vector<Item>& clips = ClipsOf(song, row);
+    return std::none_of(board.entries.begin(), board.entries.end(), [&](const ClipBoard::Entry& entry) {
+      const float start = entry.clip.start + beat - board.start;
+      return entry.row == from && std::any_of(clips.begin(), clips.end(), [&](const Item& clip) {
+               return clip.start < start + entry.clip.length - kHair && EndOf(clip) > start + kHair;
+             });
+    });
+  };
+  for (const ClipBoard::Entry& entry : board.entries) {
+    if (entry.row <= kFirstAudioRow || rows.contains(entry.row)) continue;
+    int row = entry.row;
+    if (!HasRow(song, row) || !isFree(row, entry.row))
+      for (row = kFirstAudioRow + 1; HasRow(song, row) && !isFree(row, entry.row);) ++row;
+    rows[entry.row] = HasRow(song, row) ? row : end++;
+  }
+  for (ClipBoard::Entry& entry : board.entries)
+    if (const auto its = rows.find(entry.row); its != rows.end()) entry.row = its->second;
+}
+
 }  // namespace velmora_seq

@@ -56,4 +56,8 @@ using CarryLane = std::function<std::optional<float>(AutomationEnvelope& lane, i
 std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float beat, int rows,
                                  const CarryLane& carry);
 
+// Copied sounds that would fade out others, pasted at this beat, get audio tracks where there is room, or new
+// ones.
+void FindRoomForSounds(const Project& song, ClipBoard& board, float beat);
+
 }  // namespace velmora_seq

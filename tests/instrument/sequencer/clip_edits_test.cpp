@@ -246,6 +246,28 @@ TEST(ClipEdits, SoundsComeAlongIntoAnotherSongAndKeepSpeedAndVolume) {
   EXPECT_NEAR(LanesOf(other, 10)[0].Evaluate(5, 0), 0.5f, 0.001f);
 }
 
+TEST(ClipEdits, CopiedVoicesFindTracksWhereTheyFadeOutNoOther) {
+  Project song;
+  song.audioTracks.resize(3, song.audioTracks[0]);
+  song.audioTracks[0].items = song.audioTracks[1].items = song.audioTracks[2].items = {MakeClip(0, 4)};
+  PrepareForEditing(song);
+  const ClipBoard copied = CopyClips(song, Pick(song, {{9, 0}, {10, 0}, {11, 0}}));
+  const struct {
+    float voice;  // where there is one already, on the last audio track
+    const char* rows[4];
+  } cases[] = {{8, {"0+4", "0+4", "0+4 8+4", ""}}, {2, {"0+4", "0+4", "2+4", "0+4"}}};
+  for (const auto& [voice, rows] : cases) {
+    Project other;
+    other.audioTracks.resize(3, other.audioTracks[0]);
+    other.audioTracks[2].items = {MakeClip(voice, 4)};
+    ClipBoard board = copied;
+    FindRoomForSounds(other, board, 0);
+    PasteClips(other, board, 0, 0, kByHundreds);
+    for (int track = 0; track < 4; ++track)
+      EXPECT_EQ(track < std::ssize(other.audioTracks) ? RowText(other, 9 + track) : "", rows[track]) << voice;
+  }
+}
+
 TEST(ClipEdits, AutomationOfABlockFollowsTheClip) {
   Project song = Song();
   song.tracks[2].envelopes = {MakeEnvelope(241, {{4, 0.25f}, {8, 0.75f}}),

@@ -237,11 +237,12 @@ class Handle final : public SongGesture {
     if (pull) pull->Move(at);
     return pull;
   }
-  // A click means what lies below, but not an empty place of a row that the handle merely stands on.
+  // A click means what lies below: another clip, or the next beat of a row where beats are tapped.
   void Release(const SongPointer& at) override {
     const SongTarget its =
         TargetAt(mTools.places, mTools.model, mTools.held.handlesOnLeft, at.x, at.y, false);
-    if (its.kind == SongTarget::kRow && its.row != mTarget.row) return;
+    const bool isNextBeat = its.row == mTarget.row && KindOfRow(its.row) == RowKind::kBlock;
+    if (its.kind == SongTarget::kRow && !isNextBeat) return;
     if (const SongGesturePtr below = mBelow(at)) below->Release(at);
   }
 

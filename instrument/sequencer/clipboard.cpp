@@ -14,7 +14,8 @@
 namespace velmora_seq {
 namespace {
 
-constexpr float kHair = 0.001f;  // beats
+constexpr float kHair = 0.001f;    // beats
+constexpr float kLastWord = 0.5f;  // of a sound, likewise: the next one may cover less
 
 // Where the lane rests on the other row, nothing if it can't go there. Volume and pan belong to all audio
 // tracks, a knob to its block.
@@ -27,9 +28,11 @@ std::optional<float> CarryTo(int from, int to, AutomationEnvelope& lane, const C
 float ClipBoard::Stride(float bar) const {
   if (length < bar - kBeside) return length;
   float last = start;
-  for (const Entry& entry : entries)
+  for (const Entry& entry : entries) {
+    if (!entry.clip.samplePath.empty()) last = std::max(last, EndOf(entry.clip) - kLastWord);
     for (const Note& note : entry.clip.notes)
       if (note.start < entry.clip.length) last = std::max(last, entry.clip.start + note.start);
+  }
   return std::max(std::round(length / bar) * bar, static_cast<float>(BehindNotes(start, last, bar)));
 }
 

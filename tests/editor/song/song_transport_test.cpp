@@ -18,7 +18,7 @@ struct Desk {
     model.Follow();
   }
   void CopyFirstClip(int row) {
-    model.selection.Choose({model.Song().tracks[row].items[0].identity});
+    model.selection.Choose({ClipsOf(model.Song(), row)[0].identity});
     commands.Copy();
   }
 
@@ -420,6 +420,20 @@ TEST(SongCommands, CopiesOfATakeStayInTime) {
     for (int i = 0; i < 8; ++i) EXPECT_EQ(clips[i].start, 8 * i);
     EXPECT_LE(EndOf(clips.back()), 64);
     EXPECT_EQ(desk.fake.told, "");
+  }
+}
+
+TEST(SongCommands, ACopyOfAVoiceCoversNoWord) {
+  for (const auto& [length, next] : {std::pair(8.3f, 8.f), {9.8f, 12.f}, {2.5f, 2.5f}}) {
+    Project song;
+    song.length = 64;
+    song.audioTracks[0].items = {MakeItem(0, length)};
+    song.audioTracks[0].items[0].samplePath = "voice.wav";
+    Desk desk(song);
+    desk.CopyFirstClip(kFirstAudioRow);
+    desk.commands.Paste();
+    ASSERT_EQ(desk.fake.song.audioTracks[0].items.size(), 2u);
+    EXPECT_EQ(desk.fake.song.audioTracks[0].items[1].start, next) << length;
   }
 }
 

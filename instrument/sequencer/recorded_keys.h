@@ -19,9 +19,8 @@ struct RecordedNote {
 // The keys that are played into a song, on their way to become notes.
 class RecordedKeys {
  public:
-  // The note begins on the grid, or right behind it if an arpeggio has missed the key there. Without a grid
-  // it begins with the step that it was meant for. Its place is cut at the end of the range, where the song
-  // goes back.
+  // The note begins on the grid. Where an arpeggio runs, beginnings and ends lie on the side of its steps on
+  // which they were heard. A note's place is cut at the end of the range, where the song goes back.
   void Press(int channel, const RecordedNote& note, const SongTime& at, const RecordGrid& grid,
              const BeatRange& range, const StepsBefore& steps = {});
   void Release(int channel, int pitch, double clock, const StepsBefore& steps = {});
@@ -47,19 +46,16 @@ class RecordedKeys {
     double room = 0;      // until the end of the range
     double origin = 0;    // of the grid
     RecordGrid grid;
-    double early = 0;     // by which a downbeat was struck before the range began anew, without a grid
-    double overhang = 0;  // behind the grid, so that an arpeggio plays on from this note to others
+    double early = 0;  // by which a downbeat was struck before the range began anew, without a grid
     bool held = true;
+    bool overhangs = false;  // its place on the grid, since an arpeggio has heard it longer
 
     double LengthAt(double clock) const;
     void StayInFront();
-    void DropOverhang();
-    void GiveWayAt(double clock);
     bool IsPast(double clock) const;
   };
   bool HasHeld() const;
-  double NextHeld(const Key& key) const;
-  double Follow(double clock, double place);
+  void EndBefore(const Key& key, double clock, bool arpeggiates, Key& other) const;
   template <class F>
   void ReleaseIf(double clock, const StepsBefore& steps, F&& matches);
   template <class F>
@@ -67,7 +63,6 @@ class RecordedKeys {
 
   std::vector<Key> mKeys;  // in the order in which they were pressed
   int mStrikes = 0;
-  double mBehind = -1, mBehindAt = -1;  // where the last change behind a step was put, and when it came
 };
 
 }  // namespace velmora_seq

@@ -11,9 +11,8 @@ struct SongTime {
 
 // The steps of an arpeggio around a key that came or went, in beats before that.
 struct StepsBefore {
-  double missed = 1e9;  // behind this one, which went on as if nothing had happened
-  double meant = 0;     // the first one that counts it, 0 for whichever follows
-  double next = -1e9;   // the one that comes next
+  double missed = 1e9;   // right behind the last one that went on as if nothing had happened
+  double counts = -1e9;  // the first one that knows of it
 
   bool AreThere() const { return missed < 1e9; }
 };

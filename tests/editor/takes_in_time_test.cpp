@@ -73,10 +73,10 @@ TEST(TakesInTime, KeysThatAreDownAlreadyAreRecordedAndWriteNothingElse) {
 }
 
 // Two chords around their beats: the take plays the notes that were heard, step by step. The second one joins
-// keys that HOLD keeps, takes their place, is bound to the first one, also with a key that both have, or
-// comes after it. The quick steps are those of a strum.
+// keys that HOLD keeps, takes their place, is bound to the first one, also with a key that both have or
+// finger by finger, or comes after it. The quick steps are those of a strum.
 TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
-  enum How { kHold, kFlip, kLegato, kShared, kApart, kNear, kApartWithoutGrid };
+  enum How { kHold, kFlip, kLegato, kShared, kWoven, kApart, kNear, kApartWithoutGrid };
   struct Case {
     How how;
     int late;
@@ -93,6 +93,9 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
                         {kLegato, 20},
                         {kShared, -15},
                         {kShared, 0},
+                        {kWoven, -10, 4, 8},
+                        {kWoven, 5, 4, 8},
+                        {kWoven, 15, 4, 4},
                         {kApart, 10},
                         {kApartWithoutGrid, -10},
                         {kApartWithoutGrid, 30},
@@ -139,10 +142,12 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
     const int64_t late = c.late * kMillisecond, apart = c.apart ? c.apart * kMillisecond : kMillisecond / 2;
     const int64_t start = hands.now - std::llround(hands.Beat() * kBeat);
     int64_t first = start + kBeat + (holds ? 0 : late), second = start + 2 * kBeat + late;
-    const int64_t end = c.how == kLegato || c.how == kShared ? second + kBeat / 32
-                                                             : second - kBeat / (c.how == kNear ? 32 : 5);
-    for (const int key : c.how == kFlip ? std::vector{60} : std::vector{48, 52, 55, 60})
+    const bool isBound = c.how == kLegato || c.how == kShared || c.how == kWoven;
+    int64_t end = isBound ? second + kBeat / 32 : second - kBeat / (c.how == kNear ? 32 : 5);
+    for (const int key : c.how == kFlip ? std::vector{60} : std::vector{48, 52, 55, 60}) {
       hands.Strike(key, first += apart, c.how == kShared && key == 60 ? second - 25 * kMillisecond : end);
+      if (c.how == kWoven) end -= 7 * kMillisecond;
+    }
     for (const int key : c.how == kFlip ? std::vector{65} : std::vector{50, 57, c.how == kShared ? 60 : 65})
       hands.Strike(key, second += apart, start + 6 * kBeat);
     const auto live = listen();

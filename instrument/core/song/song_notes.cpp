@@ -1,6 +1,7 @@
 // What the song and its editor play, and what they take of the player's keys.
 
 #include <algorithm>
+#include <cmath>
 
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/synth/arpeggiator/arpeggiator.h"
@@ -118,10 +119,9 @@ velmora_seq::StepsBefore MidiDispatch::FindSteps(int note, int offset, bool ends
     if (!plays || !mEngine.BlockSwitch(b, P::kOscOn) || !block.Arpeggiates()) continue;
     if (InSplit(b, NoteSet().set(note)).none()) continue;
     const double sinceFirst = (seconds - mTold[b].since) / now.secondsPerFrame * now.beatsPerFrame;
-    const KeyAmongSteps place = block.FindKeyInArp(beat, now.beatsPerFrame, ends ? 1e9 : sinceFirst);
+    const KeyAmongSteps place = block.FindKeyInArp(beat, now.beatsPerFrame, ends ? HUGE_VAL : sinceFirst);
     steps.missed = std::min(steps.missed, place.missed);
-    if (place.meant != 0) steps.meant = steps.meant != 0 ? std::min(steps.meant, place.meant) : place.meant;
-    steps.next = std::max(steps.next, place.next);
+    steps.counts = std::max(steps.counts, place.counts);
   }
   return steps;
 }

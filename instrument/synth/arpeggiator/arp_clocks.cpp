@@ -128,6 +128,7 @@ KeyAmongSteps Arpeggiator::FindKey(double beat, double beatsPerFrame, double sin
   // One on the same frame counts the key.
   const auto stepBefore = [&](double at) { return swing.StepAt((at - beatsPerFrame / 2) / length); };
   const int64_t last = stepBefore(beat);
+  if (std::isinf(sinceFirst)) return {since(last) - kHairSeconds * beatsPerSecond, since(last + 1)};
 
   // The first step that the first key has played.
   int64_t begin = stepBefore(first) + 1;
@@ -143,20 +144,20 @@ KeyAmongSteps Arpeggiator::FindKey(double beat, double beatsPerFrame, double sin
   for (int i = 0; i < leftIn(begin); ++i) waits &= rests(begin + i);
   if (waits) begin += leftIn(begin);
 
-  KeyAmongSteps key;
-  key.next = since(last + 1);
   if (sinceFirst <= 0 || last < begin) {
-    key.missed = since(begin - 1) - (kLateSeconds + kHairSeconds) * beatsPerSecond;
-    if (begin <= last || waits) key.meant = since(begin);
-  } else if (last == begin && Joins(0, sinceFirst / beatsPerSecond, false)) {
-    key.missed = key.meant = since(last) - kHairSeconds * beatsPerSecond;
-  } else {
-    const double apart = last == begin ? kPressSeconds + kHairSeconds : kHairSeconds;
-    key.missed = since(last) - apart * beatsPerSecond;
-    const int left = leftIn(last + 1);
-    if (left < group / 2 && rests(last)) key.meant = since(last + 1 + left);  // see RestsBeforeSixteenth
+    const double counts = since(begin);
+    return {waits ? counts : since(begin - 1) - (kLateSeconds + kHairSeconds) * beatsPerSecond, counts};
   }
-  return key;
+  if (last == begin && Joins(0, sinceFirst / beatsPerSecond, false)) {
+    const double place = since(last) - kHairSeconds * beatsPerSecond;
+    return {place, place};
+  }
+  // A trigger may make the first step at any time.
+  const double apart = last == begin || !isClock ? kPressSeconds + kHairSeconds : kHairSeconds;
+  const int left = leftIn(last + 1);
+  const double next = since(last + 1 + left);
+  if (left < group / 2 && rests(last)) return {next, next};  // see RestsBeforeSixteenth
+  return {since(last) - apart * beatsPerSecond, since(last + 1)};
 }
 
 void Arpeggiator::Run(int from, int to, const float* trigger, ArpOutput& output) {
@@ -353,9 +354,10 @@ void Arpeggiator::RunTrigger(int from, int to, const float* trigger, ArpOutput& 
     } else if (!trigger) {
       begins = keyWaits;
     }
-    // A hand that comes a little late means the step at hand, as with the song's clock.
+    // A key that comes a little late means the step at hand, as with the song's clock.
+    const double mayBeLate = mSampleRate * (mKeyPress == 0 ? kLateHandSeconds : kLateSeconds);
     const bool isLate = !begins && trigger && mClock == kTriggered && HoldsNotes() && mNotes.At().begins &&
-                        mKeyPress == 0 && mTriggerAge + t - passed < mSampleRate * kLateHandSeconds;
+                        mTriggerAge + t - passed < mayBeLate;
     if (!begins && !isLate && !(ends && mGateOpen) && t < gate) continue;
     Pass(passed, t, mPerFrame);
     passed = t;

@@ -28,8 +28,8 @@ bool ArpNotes::Has(int note) const {
                      [note](const Note& held) { return held.note == note; });
 }
 
-void ArpNotes::Press(int note, int velocity, bool waits) {
-  if (mPressed.empty()) mPosition.begins = true;
+void ArpNotes::Press(int note, int velocity, bool follows, bool waits) {
+  if (mPressed.empty() && !follows) mPosition.begins = true;
   mPedalHeld.reset(note);
   const auto held =
       std::find_if(mPressed.begin(), mPressed.end(), [note](const Note& h) { return h.note == note; });
@@ -58,17 +58,17 @@ void ArpNotes::SetPedal(bool down) {
   Sort();
 }
 
-// The note that is due keeps its turn when others come and go.
+// The note of the last step keeps its turn when others come and go. If it goes itself, its place counts,
+// whatever order the fingers had until the next step.
 void ArpNotes::Sort() {
-  const int due = mPosition.index < Count() ? mOrder[mPosition.index].note : -1;
   mOrder.assign(mPressed.begin(), mPressed.end());
   if (mByPitch) {
     std::sort(mOrder.begin(), mOrder.end(), [](const Note& a, const Note& b) { return a.note < b.note; });
   }
+  mPosition.index = std::clamp(mPosition.turn, 0, std::max(Count() - 1, 0));
   for (int i = 0; i < Count(); ++i) {
-    if (mOrder[i].note == due) mPosition.index = i;
+    if (mOrder[i].note == mPosition.note) mPosition.index = i;
   }
-  mPosition.index = std::clamp(mPosition.index, 0, std::max(Count() - 1, 0));
 }
 
 int ArpNotes::NextIndex(int type, ArpRandom& random) {
@@ -105,6 +105,7 @@ void ArpNotes::Advance(int type, ArpRandom& random) {
   if (mPosition.begins) return Restart(type);
   mPosition.index = std::clamp(NextIndex(type, random), 0, Count() - 1);
   ++mPosition.since;
+  TakeTurn();
 }
 
 void ArpNotes::Restart(int type) {
@@ -112,6 +113,12 @@ void ArpNotes::Restart(int type) {
   const bool fromTop = type == ArpSettings::kDown || type == ArpSettings::kDownUp;
   // "Flip" has played its lowest note with this.
   mPosition = {fromTop ? Count() - 1 : 0, fromTop ? -1 : 1, 0, type != ArpSettings::kFlip, false};
+  TakeTurn();
+}
+
+void ArpNotes::TakeTurn() {
+  mPosition.turn = mPosition.index;
+  mPosition.note = Current().note;
 }
 
 void ArpNotes::CatchUp(int type, ArpRandom& random) {

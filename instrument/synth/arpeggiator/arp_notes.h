@@ -28,8 +28,9 @@ class ArpNotes {
     int index = 0, direction = 1;
     int flips = 0;
     bool flipsLow = true;
-    bool begins = true;  // the next note is the first of the order
-    unsigned since = 0;  // notes that came after the first one
+    bool begins = true;       // the next note is the first of the order
+    unsigned since = 0;       // notes that came after the first one
+    int turn = 0, note = -1;  // the last step's index, and what it played
   };
 
   ArpNotes();
@@ -37,8 +38,9 @@ class ArpNotes {
 
   // Whether the order is that of the keys' pitch or that in which they were pressed.
   void SortByPitch(bool byPitch);
-  // A key may wait until Sort before it gets its place in the order.
-  void Press(int note, int velocity, bool waits = false);
+  // A first key begins the order, unless that is another one's, which it follows. A key may wait until Sort
+  // before it gets its place in the order.
+  void Press(int note, int velocity, bool follows = false, bool waits = false);
   void Sort();
   // With the pedal down, released keys stay until it goes up.
   void Release(int note);
@@ -61,6 +63,7 @@ class ArpNotes {
 
  private:
   int NextIndex(int type, ArpRandom& random);
+  void TakeTurn();
 
   std::vector<Note> mPressed;  // as they came
   std::vector<Note> mOrder;    // as they are played

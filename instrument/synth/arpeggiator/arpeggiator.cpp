@@ -78,9 +78,7 @@ void Arpeggiator::Apply(const Input& input, int at, ArpOutput& output) {
   } else if (msg.IsNoteOn()) {
     if (PressKey(input) && Type() == ArpSettings::kPoly && mGateOpen) PlayChord(at, true, mStart, output);
   } else if (msg.IsNoteOff()) {
-    const ArpNotes::Position turn = mNotes.At();
     mNotes.Release(msg.NoteNumber());
-    if (input.follows) mNotes.MoveTo(turn);
   }
   if (!mNotes.Empty()) return;
   mRestartPending = mStepRestartPending = false;
@@ -99,7 +97,7 @@ bool Arpeggiator::Joins(int64_t steps, double seconds, bool fromSequencer) const
 bool Arpeggiator::PressKey(const Input& input) {
   const bool first = mNotes.Empty();
   const ArpNotes::Position turn = mNotes.At();
-  mNotes.Press(input.msg.NoteNumber(), input.msg.Velocity(),
+  mNotes.Press(input.msg.NoteNumber(), input.msg.Velocity(), input.follows,
                !first && !input.fromSequencer && RestsBeforeSixteenth());
   const bool joins = !first && Joins(turn.since, mPressAge / mSampleRate, input.fromSequencer);
   if (first) {
@@ -115,9 +113,8 @@ bool Arpeggiator::PressKey(const Input& input) {
       mPlace.again = steps;
     }
   }
-  if (input.follows) {
-    mNotes.MoveTo(turn);
-  } else if (settings.keyStep) {
+  if (input.follows) return false;
+  if (settings.keyStep) {
     mRestartPending = true;
   } else if (settings.retrigger == ArpSettings::kKey) {
     if (joins) return !mRestartPending;

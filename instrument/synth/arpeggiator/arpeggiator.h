@@ -27,9 +27,8 @@ class ArpOutput {
 
 // Where a key lies among the steps, in beats before it.
 struct KeyAmongSteps {
-  double missed = 1e9;  // right behind the last step that doesn't count it
-  double meant = 0;     // the first step that does, if the key has to lie there; below 0 it follows
-  double next = -1e9;   // the step that comes next
+  double missed = 1e9;   // right behind the last step that doesn't count it
+  double counts = -1e9;  // the first step that does; below 0 it follows
 };
 
 // Plays the keys that it holds one by one, in steps. [audio thread, or under the state lock]
@@ -41,7 +40,7 @@ class Arpeggiator {
   // The keys of one press come within so many seconds.
   static constexpr double kPressSeconds = 0.002, kPressOfHandSeconds = 0.05;
   // Recorded ones lie behind the step that has missed them by this.
-  static constexpr double kHairSeconds = 0.0001;
+  static constexpr double kHairSeconds = 0.0002;
 
   Arpeggiator();
 
@@ -80,8 +79,8 @@ class Arpeggiator {
 
   int CurrentStep() const { return mPlace.step; }
   // Between which steps a key has to lie in the song, to be played there as now. It comes at this beat, so
-  // many beats after the first one. Steps that a trigger makes count as sixteenths; those that keys make wait
-  // for them.
+  // many beats after the first one; that is infinite when it goes. Steps that a trigger makes count as
+  // sixteenths; those that keys make wait for them.
   KeyAmongSteps FindKey(double beat, double beatsPerFrame, double sinceFirst) const;
 
   // What the steps offer as modulation: rows with the frames of the last buffer. They count only while it is

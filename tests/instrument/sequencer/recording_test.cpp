@@ -330,28 +330,39 @@ TEST(Recording, AKeyThatAStepHasMissedLiesRightBehindIt) {
       const auto notes = NotesOf(session.song);
       ASSERT_EQ(notes.size(), 2u);
       EXPECT_NEAR(notes[1].start, c.start, 1e-5);
-      const bool overlaps = key == 50 && c.start == 2.0005;
-      EXPECT_NEAR(notes[0].length, c.start + (overlaps ? 0.0002 : 0), 2e-5) << "without a gap";
+      EXPECT_NEAR(notes[0].length, c.start, 2e-5) << "without a gap";
     }
   }
 }
 
-// Behind the beat, an arpeggio has begun a step with them.
-TEST(Recording, KeysThatLeaveOthersToAnArpeggioOverhangTheirPlace) {
-  for (const bool staysOne : {false, true}) {
+// Fingers that come and go around the beat, where an arpeggio steps.
+TEST(Recording, AnArpeggioFindsTheSameKeysOnEachStep) {
+  struct Case {
+    double up, down;  // of the old key and the new one
+    double end, start;
+  };
+  for (const Case& c :
+       {Case{1.98, 1.99, 2, 2}, Case{1.99, 1.98, 2, 2}, Case{1.98, 2.02, 2, 2.001}, Case{2.02, 1.98, 2.02, 2},
+        Case{2.02, 2.03, 2.001, 2.001}, Case{2.03, 2.02, 2.03, 2.001}}) {
+    SCOPED_TRACE(std::to_string(c.up) + " " + std::to_string(c.down));
     Session session(Project{});
-    for (const int key : {48, 52, 55}) session.Press(key);
-    double clock = 2;
-    for (const int key : {48, 52, 55}) {
-      session.RunTo(clock += 0.02);
-      if (!staysOne || key != 55) session.recorder.Release(0, key, session.now, {clock - 2.001});
+    const auto steps = [&] {
+      const double since = std::fmod(session.now.beat, 0.25);
+      return StepsBefore{since - 0.001, since - 0.25};
+    };
+    session.Press(48);
+    for (const double beat : {std::min(c.up, c.down), std::max(c.up, c.down)}) {
+      session.RunTo(beat);
+      if (beat == c.up) session.recorder.Release(0, 48, session.now, steps());
+      if (beat == c.down) session.recorder.Press(0, {1, 50, 100}, session.now, session.settings, steps());
     }
     session.RunTo(4);
     session.Stop();
     const auto notes = NotesOf(session.song);
-    ASSERT_EQ(notes.size(), 3u);
-    for (const int i : {0, 1})
-      EXPECT_NEAR(notes[i].length, staysOne ? 2.001 + 0.0002 * i : 2.06, 1e-5) << "in order, or all at once";
+    ASSERT_EQ(notes.size(), 2u);
+    EXPECT_NEAR(notes[0].length, c.end, 2e-5);
+    EXPECT_NEAR(notes[1].start, c.start, 1e-5);
+    EXPECT_EQ(notes[0].length > notes[1].start, c.up > c.down) << "it begins anew when it holds nothing";
   }
 }
 

@@ -184,6 +184,25 @@ TEST(Arpeggiator, ANewKeyWaitsForItsTurn) {
   EXPECT_EQ(player.Notes(), (Notes{60, 62, 64, 67, 62, 64}));
 }
 
+// The old chord's fingers go up between those of the new one.
+TEST(Arpeggiator, WhatAStepPlaysDependsOnTheKeysThatItFinds) {
+  for (const int type : {ArpSettings::kUp, ArpSettings::kDown, ArpSettings::kPlayed}) {
+    std::vector<Notes> heard;
+    for (const Times& ups : {Times{7000, 7000, 9000}, Times{9000, 7000, 7000}, Times{7000, 9000, 7000}}) {
+      Player player(type);
+      for (int i = 0; i < 3; ++i) {
+        player.Key(60 + 4 * i);
+        player.Up(60 + 4 * i, ups[i]);
+        player.Key(74 - 9 * i, 100, 8000 + 10 * i);
+      }
+      player.Play(6 * 6000);
+      heard.push_back(player.Notes());
+    }
+    EXPECT_EQ(heard[0], heard[1]) << type;
+    EXPECT_EQ(heard[0], heard[2]) << type;
+  }
+}
+
 TEST(Arpeggiator, StepsSayHowNotesSound) {
   Player player;
   auto& s = player.arp.settings;

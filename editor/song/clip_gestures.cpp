@@ -27,6 +27,11 @@ int TracksOfCopies(const Project& song, const Item& clip, int row) {
   return layers;
 }
 
+SongPointer PressOf(SongPointer at) {
+  std::tie(at.x, at.y) = std::pair(at.pressX, at.pressY);
+  return at;
+}
+
 // Clips that the hand holds. The song's edit begins with the first move: a click changes nothing.
 class HeldClips {
  public:
@@ -193,6 +198,24 @@ class PullEdge final : public SongGesture {
   const bool mStretch;
 };
 
+// The strip at a clip's end, which takes much of a short one: pulled to another row, the clip is meant.
+class PullStrip final : public SongGesture {
+ public:
+  PullStrip(SongTools& tools, uint32_t clip, const SongPointer& at)
+      : mTools(tools), mClip(clip), mPull(std::make_unique<PullEdge>(tools, clip, true, at)) {}
+  SongGesturePtr Move(const SongPointer& at) override {
+    if (std::fabs(at.y - at.pressY) > std::fabs(at.x - at.pressX))
+      mPull = std::make_unique<MoveClips>(mTools, mClip, PressOf(at));
+    mPull->Move(at);
+    return std::move(mPull);
+  }
+
+ private:
+  SongTools& mTools;
+  const uint32_t mClip;
+  SongGesturePtr mPull;
+};
+
 // Slides the sample below its clip, to be heard at once.
 class Slide final : public SongGesture {
  public:
@@ -231,9 +254,7 @@ class Handle final : public SongGesture {
   Handle(SongTools& tools, const SongTarget& target, PressBelow below)
       : mTools(tools), mTarget(target), mBelow(std::move(below)) {}
   SongGesturePtr Move(const SongPointer& at) override {
-    SongPointer press = at;
-    std::tie(press.x, press.y) = std::pair(at.pressX, at.pressY);
-    SongGesturePtr pull = PressClipButton(mTools, mTarget, press);
+    SongGesturePtr pull = PressClipButton(mTools, mTarget, PressOf(at));
     if (pull) pull->Move(at);
     return pull;
   }
@@ -459,7 +480,7 @@ SongGesturePtr PressRow(SongTools& tools, const SongTarget& target, const SongPo
   if (target.kind == SongTarget::kClipEdge) {
     // Only the clip that has the focus may have its handles on the left.
     tools.held.handlesOnLeft &= target.clip == model.selection.Focused();
-    return std::make_unique<PullEdge>(tools, target.clip, true, at);
+    return std::make_unique<PullStrip>(tools, target.clip, at);
   }
   tools.held.handlesOnLeft = target.isLeft;
   return std::make_unique<MoveClips>(tools, target.clip, at);

@@ -374,8 +374,6 @@ void SongCommands::UnlinkTracks(int group) {
     velmora_seq::UnlinkTracks(edit.song, group);
   }
   mModel.isChoosingTracks = false;
-  const int row = mModel.FocusedRow();
-  if (row >= 0 && row < kOscTracks) mModel.Arm(1 << row, false);
   mModel.Touch();
 }
 

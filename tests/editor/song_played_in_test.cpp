@@ -219,6 +219,24 @@ TEST_F(SongPlayedIn, ARowThatWasChosenKeepsTheKeys) {
 }
 
 // It is heard, so it is recorded: a follower plays the arpeggio of its leader with notes of its own.
+// One of them may only be heard through the other.
+TEST_F(SongPlayedIn, KeysPlayOnAllRowsThatWereUnlinkedAfterATake) {
+  SwitchOn(0b11);
+  Project song = Song();
+  song.tracks[0].explicitLinkId = song.tracks[1].explicitLinkId = 1;
+  open.velmora.Song().UpdateMidiSequencerProject(song, 0);
+  Play(0.1);
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Click(SongButton::kPlay);
+  const SongPlaces& places = Editor().Tools().places;
+  const IRECT unlink = places.Strip(places.Find(1)->unlink);
+  open.Window().Click(unlink.MidX(), unlink.MidY());
+  Play(0.1);
+  ASSERT_EQ(Song().tracks[1].linkGroup, 0);
+  EXPECT_EQ(Heard(), 0b11);
+}
+
 TEST_F(SongPlayedIn, AnArpeggiatorsFollowerIsInTheTakeOfItsLeader) {
   SwitchOn(0b111);
   open.velmora.SetArpSource(1, 0);

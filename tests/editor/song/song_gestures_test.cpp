@@ -193,6 +193,14 @@ TEST(SongGestures, EdgesPullTheBoundaryOrTheNotes) {
   EXPECT_EQ(RowText(desk.fake.song, 0), "2+8 8+4");
 }
 
+TEST(SongGestures, AClipIsMovedToAnotherRowByItsStrip) {
+  Desk desk(TwoClips());
+  desk.Click(desk.X(3), desk.Y(0));
+  desk.Drag(desk.X(4) - 2, desk.Y(0), desk.X(4) + 3, desk.Y(3));
+  EXPECT_EQ(RowText(desk.fake.song, 0), "8+4");
+  EXPECT_EQ(RowText(desk.fake.song, 3), "0+4");
+}
+
 // Only the clip that has the focus may have them on the left.
 TEST(SongGestures, AnotherChosenClipIsPulledByTheEndWhereItsHandleIs) {
   Project song;

@@ -98,22 +98,30 @@ std::vector<IRECT> MiddlesAround(const SongPlaces& p, const SongModel& model, in
   return middles;
 }
 
-// With its copies in the rows next to it.
-IRECT BoxWithCopies(const SongPlaces& p, const SongModel& model, const velmora_seq::Item& clip, int row,
+// With the chosen clips beside it in its row, and with its copies in the next ones.
+IRECT BoxWithOthers(const SongPlaces& p, const SongModel& model, const velmora_seq::Item& clip, int row,
                     IRECT box) {
-  const auto takeIn = [&](const RowPlace& other) {
-    const std::vector<velmora_seq::Item>& clips = velmora_seq::ClipsOf(model.Song(), other.row);
-    const auto copy = std::find_if(clips.begin(), clips.end(), [&](const velmora_seq::Item& its) {
-      return its.linkId == clip.linkId && its.start == clip.start;
-    });
-    if (copy != clips.end()) box = box.Union(p.Clip(model.view.time, other, *copy));
-    return copy != clips.end();
-  };
+  using velmora_seq::Item;
   const auto own =
       std::find_if(p.order.begin(), p.order.end(), [=](const RowPlace& its) { return its.row == row; });
-  if (clip.linkId == 0 || own == p.order.end()) return box;
-  for (auto below = own + 1; below != p.order.end() && takeIn(*below); ++below) continue;
-  for (auto above = own; above != p.order.begin() && takeIn(*(above - 1)); --above) continue;
+  const auto takeIn = [&](const Item& its, const RowPlace& place) {
+    const IRECT other = p.Clip(model.view.time, place, its);
+    const bool touches = other.L <= box.R + kGap * p.unit && other.R >= box.L - kGap * p.unit;
+    if (touches && model.selection.Has(its.identity)) box = box.Union(other);
+  };
+  const std::vector<Item>& clips = velmora_seq::ClipsOf(model.Song(), row);
+  for (const Item& its : clips) takeIn(its, *own);
+  for (auto its = clips.rbegin(); its != clips.rend(); ++its) takeIn(*its, *own);
+  const auto takeCopy = [&](const RowPlace& place) {
+    const std::vector<Item>& others = velmora_seq::ClipsOf(model.Song(), place.row);
+    const auto copy = std::find_if(others.begin(), others.end(), [&](const Item& its) {
+      return its.linkId != 0 && its.linkId == clip.linkId && its.start == clip.start;
+    });
+    if (copy != others.end()) box = box.Union(p.Clip(model.view.time, place, *copy));
+    return copy != others.end();
+  };
+  for (auto below = own + 1; below != p.order.end() && takeCopy(*below); ++below) continue;
+  for (auto above = own; above != p.order.begin() && takeCopy(*(above - 1)); --above) continue;
   return box;
 }
 
@@ -125,7 +133,7 @@ void PlaceClipButtons(SongPlaces& p, const SongModel& model, const SongLook& loo
   const float u = p.unit;
   const bool left = look.handlesOnLeft;
   const bool hasRoom = left ? box.L - 88 * u >= p.lanes.L + 2 * u : box.R + 90 * u <= p.lanes.R;
-  const IRECT taken = hasRoom ? box : BoxWithCopies(p, model, clip, row, box);
+  const IRECT taken = BoxWithOthers(p, model, clip, row, box);
   Placer placer(p, taken, MiddlesAround(p, model, row, taken));
   // Below the clip; in the lowest row there is room only above it.
   const auto beside = [&](float height) {

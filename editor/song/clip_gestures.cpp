@@ -264,6 +264,7 @@ class Handle final : public SongGesture {
         TargetAt(mTools.places, mTools.model, mTools.held.handlesOnLeft, at.x, at.y, false);
     const bool isNextBeat = its.row == mTarget.row && KindOfRow(its.row) == RowKind::kBlock;
     if (its.kind == SongTarget::kRow && !isNextBeat) return;
+    if (mTarget.number == static_cast<int>(ClipButton::kSlide)) return;  // its name covers what is there
     if (const SongGesturePtr below = mBelow(at)) below->Release(at);
   }
 

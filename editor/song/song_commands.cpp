@@ -46,6 +46,10 @@ bool SongCommands::Can(SongCommand command) const {
       return !mModel.clipboard.IsEmpty() || !mModel.guests.IsEmpty();
     case SongCommand::kJoin:
       return CanJoin();
+    case SongCommand::kMirror: {  // a single sound has REVERSE
+      const Item* clip = mModel.FocusedClip();
+      return mModel.selection.Clips().size() > 1 || (clip && clip->samplePath.empty());
+    }
     default:
       return !mModel.selection.IsEmpty();
   }
@@ -216,19 +220,19 @@ void SongCommands::PasteGuests() {
     const double line = isNew ? 0 : place;
     *landing = {line, line, !HasClips(song)};
     double& beat = landing->beat;
-    if (landing->isAlone && line == 0) {
-      beat = inBar;
+    const bool isUpbeat = beside < 0 && line > 0;
+    if (std::fabs(std::remainder(line, bar)) < kHair && !isUpbeat) {
+      beat = line + inBar;
     } else if (std::fabs(std::remainder(line, 4.0 / song.meterDen)) < kHair) {
       beat = std::max(line + beside, 0.0);
     }
-    if (landing->isAlone) {
-      const double bars = std::ceil((beat + std::max(board.length, board.Stride(bar))) / bar - kHair);
-      const bool isLoop = board.loop > 0 && line == 0 && song.length <= kNewSongBars * bar;
-      SetSongLength(song, isLoop ? board.loop : std::max(song.length, static_cast<float>(bars) * bar));
-      if (song.loopStart > beat || song.loopEnd < beat + board.length) song.loopStart = song.loopEnd = 0;
-    }
-    if (beat + board.Room(bar) > song.length + kHair)
-      return "The copy has no room before the end of the song.";
+    const float room = board.Room(bar);
+    const float length = landing->isAlone ? std::max(board.length, board.Stride(bar)) : room;
+    const auto bars = static_cast<float>(std::ceil((beat + length) / bar - kHair));
+    const bool isLoop = landing->isAlone && board.loop > 0 && line == 0 && song.length <= kNewSongBars * bar;
+    SetSongLength(song, isLoop ? board.loop : std::max(song.length, bars * bar));
+    if (song.loopStart > beat || song.loopEnd < beat + room) song.loopStart = song.loopEnd = 0;
+    if (beat + room > song.length + kHair) return "The copy has no room before the end of the song.";
     ClipBoard onRows = PutOnRows(board, tunes, rows);
     onRows.KeepSpeed(song.tempo);
     FindRoomForSounds(song, onRows, static_cast<float>(beat));

@@ -17,7 +17,8 @@ namespace {
 constexpr int kAllTracks = (1 << kOscTracks) - 1;
 constexpr float kHair = 0.001f;       // beats
 constexpr int kVelocityOfHeld = 100;  // of keys that were down before the recording began
-constexpr double kEarly = 0.07;       // seconds by which a tap may come before the first beat
+constexpr double kEarly = 0.08;       // seconds by which a tap may come before the first beat
+constexpr double kSamePlace = 0.001;  // beats
 constexpr double kLingers = 1;        // beats that a pass waits for keys that are still down
 
 // Of all clips, to find those that get notes.
@@ -129,13 +130,16 @@ void SongRecording::Begin(double from, bool asPlayed) {
   mTurnedAt.reset();
   mTaken.clear();
   mHasTaken = false;
-  mBegan = NewIdentity();
+  mTakenSince = NewIdentity();
   mSungTo = 0;
   mChosenBefore = mModel.selection.Clips();
   if (mRecorder.IsEmpty()) mRecorder.Begin(at);
-  if (asPlayed) TakeTaps(at, begun);
+  mSongBegan = asPlayed ? begun : 0;
+  // What came with the count-in becomes notes like all others, if the song begins on a line of the grid.
   SongRecorder::Settings settings = Settings();
-  settings.grid.beats = 0;
+  const double place = from >= settings.range.start ? from - settings.range.start : from;
+  if (!asPlayed || std::fabs(settings.grid.Snap(place) - place) > kSamePlace) settings.grid.beats = 0;
+  if (asPlayed) TakeTaps(at, settings);
   for (int channel = 0; channel < 16; ++channel) {
     for (int key = 0; key < 128; ++key) {
       const HeldKey& held = mHeld[channel][key];
@@ -155,12 +159,10 @@ void SongRecording::Begin(double from, bool asPlayed) {
 }
 
 // Those that were over right before the first beat were meant for it.
-void SongRecording::TakeTaps(const SongTime& at, double seconds) {
-  SongRecorder::Settings settings = Settings();
-  settings.grid.beats = 0;
+void SongRecording::TakeTaps(const SongTime& at, const SongRecorder::Settings& settings) {
   for (const Tap& tap : std::exchange(mTaps, {})) {
     const int tracks = tap.held.tracks & mModel.KeyTracks();
-    if (tracks == 0 || seconds - tap.held.since > kEarly) continue;
+    if (tracks == 0 || mSongBegan - tap.held.since > kEarly) continue;
     mModel.WakeBlocks(tracks);
     mRecorder.Press(tap.channel, {tracks, tap.key, tap.held.velocity}, at, settings);
     SongTime end = at;
@@ -235,7 +237,12 @@ void SongRecording::TakeNote(const PlayedInput& input) {
       mModel.WakeBlocks(tracks);
       mRecorder.Press(channel, {tracks, key, input.msg.Velocity()}, input.at, Settings(), input.steps);
     } else {
-      mRecorder.Release(channel, key, input.at, input.steps);
+      SongTime at = input.at;
+      // Without a grid, one that came early for the first beat is as long as it was struck.
+      const double early = mSongBegan - before.since;
+      if (Settings().grid.beats <= 0 && !input.steps.AreThere() && early > 0 && early < kEarly)
+        at.clock += early * Settings().beatsPerSecond;
+      mRecorder.Release(channel, key, at, input.steps);
     }
   } else if (mState == State::kCountingIn && before.velocity > 0) {
     mTaps.push_back({channel, key, before, seconds - before.since});
@@ -318,7 +325,7 @@ void SongRecording::ChooseTaken() {
                [this](uint32_t clip) { return mModel.Clip(clip) != nullptr; });
   if (taken.empty()) return;  // it was taken back
   mChosenBefore = taken;      // more may come of the same take
-  mModel.selection.ChooseTake(std::move(taken), mBegan);
+  mModel.selection.ChooseTake(std::move(taken), mTakenSince);
   mModel.Touch();
 }
 

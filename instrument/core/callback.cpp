@@ -74,8 +74,7 @@ void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
   Song().Player().inputDelay = InputDelay();
   // The clocks of arpeggiators and LFOs run evenly through what is rendered at once.
   for (int done = 0; done < nFrames;) {
-    const int toJump = Song().Player().transport.FramesToJump(mEngine->tempo, SampleRate());
-    const int n = std::min(nFrames - done, toJump);
+    const int n = std::min(nFrames - done, Song().Player().FramesToJump());
     const auto behind = [done](double* row) { return row ? row + done : nullptr; };
     double* const in[2] = {behind(inputs[0]), behind(inputs[1])};
     double* const out[2] = {behind(outputs[0]), behind(outputs[1])};

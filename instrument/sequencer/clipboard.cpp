@@ -23,6 +23,14 @@ std::optional<float> CarryTo(int from, int to, AutomationEnvelope& lane, const C
   return KindOfRow(to) == RowKind::kBlock ? carry(lane, from, to) : 0.5f;
 }
 
+// A sound that was split.
+bool GoesOnFrom(const Item& clip, const Item& next) {
+  const Item &first = clip.reverse ? next : clip, &second = clip.reverse ? clip : next;
+  return !clip.samplePath.empty() && clip.samplePath == next.samplePath && clip.reverse == next.reverse &&
+         clip.rate == next.rate && std::fabs(EndOf(clip) - next.start) < kHair &&
+         std::fabs(first.sourceOffset + first.length * first.rate - second.sourceOffset) < kHair;
+}
+
 }  // namespace
 
 float ClipBoard::Stride(float bar) const {
@@ -66,11 +74,17 @@ float ClipBoard::Beside(float beat, float bar) const {
 
 void ClipBoard::KeepSpeed(double songTempo) {
   const auto ratio = static_cast<float>(songTempo / std::exchange(tempo, songTempo));
+  const std::vector<Entry> before = entries;
+  const auto goesOn = [&](size_t i) {
+    return i > 0 && i < before.size() && before[i].row == before[i - 1].row &&
+           GoesOnFrom(before[i - 1].clip, before[i].clip);
+  };
   float end = start;
   for (size_t i = 0; i < entries.size(); ++i) {
     Item& clip = entries[i].clip;
     if (!clip.samplePath.empty() && ratio != 1) {
-      const bool hasNext = i + 1 < entries.size() && entries[i + 1].row == entries[i].row;
+      if (goesOn(i)) clip.start = EndOf(entries[i - 1].clip);
+      const bool hasNext = i + 1 < entries.size() && entries[i + 1].row == entries[i].row && !goesOn(i + 1);
       const float room = hasNext ? entries[i + 1].clip.start - clip.start : 0;
       const bool overlaps = room < clip.length - kHair;
       clip.length *= ratio;

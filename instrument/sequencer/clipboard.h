@@ -38,7 +38,8 @@ struct ClipBoard {
   // How far music begins behind a bar: in an empty song it keeps that, too.
   float InBar(float bar) const;
   bool BeginsWithMusic() const;
-  // For a song of another tempo: all clips begin on their beats there, but sounds keep their speed.
+  // For a song of another tempo: all clips begin on their beats there, but sounds keep their speed, and one
+  // that was split goes on.
   void KeepSpeed(double songTempo);
 };
 

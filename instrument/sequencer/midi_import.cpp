@@ -8,6 +8,7 @@
 #include "instrument/sequencer/clips.h"
 #include "instrument/sequencer/joining.h"
 #include "instrument/sequencer/limits.h"
+#include "instrument/sequencer/plan.h"
 
 namespace velmora_seq {
 namespace {
@@ -189,18 +190,20 @@ Project ImportMidi(const Project& song, const ParsedMidiSong& file, const Import
 }
 
 std::vector<ExportMidiTrack> MidiTracksOf(const Project& song) {
+  std::array<ExportMidiTrack, kOscTracks> rows;
+  for (const Span& span : Compile(song, true).spans) {
+    if (span.track >= kOscTracks) continue;
+    Note& note = rows[span.track].notes.emplace_back();
+    note.start = static_cast<float>(span.on);
+    note.length = static_cast<float>(span.off - span.on);
+    note.pitch = span.pitch;
+    note.velocity = span.velocity;
+  }
   std::vector<ExportMidiTrack> tracks;
   for (int t = 0; t < kOscTracks; ++t) {
-    ExportMidiTrack track{"OSC " + std::to_string(t + 1), {}};
-    for (const Item& clip : song.tracks[t].items) {
-      const float end = std::min(EndOf(clip), song.length);
-      for (Note note : clip.notes) {
-        note.start += clip.start;
-        note.length = std::min(note.length, end - note.start);
-        if (note.length > 0) track.notes.push_back(note);
-      }
-    }
-    if (!track.notes.empty()) tracks.push_back(std::move(track));
+    if (rows[t].notes.empty()) continue;
+    rows[t].name = "OSC " + std::to_string(t + 1);
+    tracks.push_back(std::move(rows[t]));
   }
   return tracks;
 }

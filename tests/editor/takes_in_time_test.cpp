@@ -18,7 +18,7 @@ TEST(TakesInTime, TheFirstChordIsInTheSongHoweverEarlyItComes) {
     hands.OpenSong();
     hands.Desk().mSequencer.mPreCount = true;
     for (const int early : {60, 20, 6, -20}) {
-      for (const int length : {12, 200}) {
+      for (const int length : {12, 70, 200}) {
         SCOPED_TRACE(std::to_string(early) + " ms early, for " + std::to_string(length) +
                      " ms, in buffers of " + std::to_string(buffer));
         ASSERT_NE(hands.Desk().UpdateMidiSequencerProject({}, 0), 0u);
@@ -38,6 +38,7 @@ TEST(TakesInTime, TheFirstChordIsInTheSongHoweverEarlyItComes) {
           EXPECT_EQ(notes[finger].beat, 0);
           EXPECT_EQ(notes[finger].key, 60 + 4 * finger);
           EXPECT_EQ(notes[finger].velocity, 90 + finger);
+          EXPECT_GE(notes[finger].length, 0.25) << "of the grid";
         }
       }
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "support/decoding/decode_audio.h"
@@ -82,12 +83,19 @@ bool MetronomeEngine::CountIn(const Song& song, const Meter& meter, int frame) {
     Click(false);
     return false;
   }
-  // The song's first beat sounds now; it begins with the next buffer.
+  // The song's first beat sounds now; it begins with the next slice.
   mCounts = false;
   mBeat = song.startBeat;
   mLast = meter.At(mBeat);
   if (song.on) Click(mLast % meter.bar == 0);
   return true;
+}
+
+int MetronomeEngine::FramesToSong(const Song& song) const {
+  if (!mCounts || !(song.sampleRate > 0)) return std::numeric_limits<int>::max();
+  const Meter meter(song);
+  return std::max(static_cast<int>(std::ceil((meter.bar * meter.unit - mElapsed) / meter.perFrame - 0.01)),
+                  1);
 }
 
 void MetronomeEngine::Follow(double beat, const Meter& meter) {

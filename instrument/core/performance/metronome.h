@@ -34,6 +34,7 @@ class MetronomeEngine {
   void StartCountIn();
   void Cancel();
   int CountInBeat() const { return mCounts ? std::max(mCounted, 0) : -1; }  // of the bar
+  int FramesToSong(const Song& song) const;  // until the count-in ends; many without one
 
   // Adds to the rows. Gives the frame on which a count-in ends, or -1.
   int Process(const Song& song, double* left, double* right, int frames);

@@ -173,19 +173,28 @@ void SongPlayer::MixTracks(const Slice& slice) {
   }
 }
 
+MetronomeEngine::Song SongPlayer::MetronomeSong() const {
+  return {.sampleRate = mEngine.SampleRate(),
+          .tempo = mEngine.tempo,
+          .beatsPerBar = meter.beats,
+          .beatUnit = meter.unit,
+          .transpose = mKeys.Modes().keys.scaleRoot,
+          .startBeat = mState.mCountInBeat,
+          .on = mState.mMetronome};
+}
+
+int SongPlayer::FramesToJump() const {
+  const int frames = transport.FramesToJump(mEngine.tempo, mEngine.SampleRate());
+  return offline ? frames : std::min(frames, metronome.FramesToSong(MetronomeSong()));
+}
+
 // Who records hears the beats. Once a bar was counted in, the recording begins with the next slice.
 void SongPlayer::MixMetronome(const Slice& slice) {
   if (offline) return;
   const bool records = mState.mSeqRecording || mState.mParamRecord;
-  const int end = metronome.Process({.sampleRate = slice.sampleRate,
-                                     .tempo = slice.transport.tempo,
-                                     .beatsPerBar = meter.beats,
-                                     .beatUnit = meter.unit,
-                                     .transpose = mKeys.Modes().keys.scaleRoot,
-                                     .startBeat = mState.mCountInBeat,
-                                     .on = mState.mMetronome,
-                                     .beats = records && mRun.playing ? mBeats.data() : nullptr},
-                                    slice.left, slice.right, slice.frames);
+  MetronomeEngine::Song song = MetronomeSong();
+  if (records && mRun.playing) song.beats = mBeats.data();
+  const int end = metronome.Process(song, slice.left, slice.right, slice.frames);
   mState.mCountInShown.store(metronome.CountInBeat(), std::memory_order_relaxed);
   if (end < 0 || !mState.mCountInActive.exchange(false)) return;
   mState.mSeqRecording = true;

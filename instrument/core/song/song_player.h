@@ -54,6 +54,8 @@ class SongPlayer final : public ISequencerPart {
   // Comes before the keys of the next slice: moves the knobs that the song moves, which may change how keys
   // are played, says where they lie in the song, and hands over its own notes.
   void PrepareKeys(int frames);
+  // A slice ends there: the song goes elsewhere, or begins after a count-in.
+  int FramesToJump() const;
   SongMoment Now() const;
 
   void Begin(const Slice& slice, SongClock& transport) override;
@@ -73,6 +75,7 @@ class SongPlayer final : public ISequencerPart {
 
  private:
   void FollowSwitches();
+  MetronomeEngine::Song MetronomeSong() const;
   bool HasLane(int target) const;
   void PlayAutomation();
   void PlayLane(int track, const velmora_seq::AutomationEnvelope& lane, float beat);

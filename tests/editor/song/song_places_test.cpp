@@ -109,6 +109,37 @@ TEST(SongPlaces, ButtonsStandBesideChosenClips) {
   }
 }
 
+// A phrase that was pasted twice behind itself, in a sound of four linked rows.
+TEST(SongPlaces, ButtonsStandBesideAllChosenClips) {
+  Project song;
+  song.length = 128;
+  for (int t = 0; t < 4; ++t) {
+    for (int i = 0; i < 3; ++i) {
+      song.tracks[t].items.push_back(MakeItem(16 + 8 * static_cast<float>(i), 8, {MakeNote(0, 1, 60)}));
+      song.tracks[t].items.back().linkId = i + 1;
+    }
+  }
+  FakeSong fake(song);
+  SongModel model(fake);
+  model.Follow();
+  FitRows(kWindow, model);
+  std::vector<uint32_t> chosen;
+  for (int t = 0; t < 4; ++t)
+    for (const Item& clip : model.Song().tracks[t].items) chosen.push_back(clip.identity);
+  for (const size_t focused : {0, 4, 8}) {
+    std::swap(chosen[0], chosen[focused]);
+    model.selection.Choose(chosen);
+    const SongPlaces p = PlaceSong(kWindow, model, {});
+    const IRECT all = p.Clip(model.view.time, *p.Find(0), model.Song().tracks[0].items[0])
+                          .Union(p.Clip(model.view.time, *p.Find(3), model.Song().tracks[3].items[2]));
+    for (const IRECT& button : p.clipButtons) {
+      if (button.Empty()) continue;
+      EXPECT_FALSE(button.Intersects(all)) << focused;
+      EXPECT_TRUE(button.Intersects(all.Inset(-50))) << focused;
+    }
+  }
+}
+
 // Some bars of a song that was cut into bars: the handles stand beside all of them.
 TEST(SongPlaces, NoButtonLiesOnChosenClipsOfOneRow) {
   Project song;

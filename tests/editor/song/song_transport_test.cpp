@@ -330,6 +330,32 @@ TEST(SongCommands, ATuneInAnEmptySongIsHeardFirstAndTheNextCopyGoesBehindIt) {
   }
 }
 
+// Somebody has a riff here, and wants a longer tune beside it.
+TEST(SongCommands, ATuneBesideOthersKeepsItsPlaceInTheBarAndFindsRoom) {
+  for (const auto& [line, place, length] : {std::tuple(0, "1+30", 32), {8, "9+30", 40}, {10, "10+30", 40}}) {
+    Project song;
+    song.length = 64;
+    song.tracks[0].items = {MakeItem(5, 30, {MakeNote(0, 1, 60), MakeNote(29, 1, 60)})};
+    Desk desk(song);
+    desk.CopyFirstClip(0);
+    desk.fake.Change([](Project& its) {
+      its = {};
+      its.tracks[0].items = {MakeItem(0, 16, {MakeNote(0, 1, 50)})};
+      its.loopEnd = 16;
+    });
+    desk.model.BeginAnew();
+    desk.transport.BeginAnew();
+    desk.model.ask = [](const std::string&, const SongModel::Then& then) { then(true); };
+    desk.transport.MoveTo(line);
+    desk.commands.Paste();
+    EXPECT_EQ(desk.fake.told, "");
+    EXPECT_EQ(RowText(desk.fake.song, 1), place);
+    EXPECT_EQ(desk.fake.song.length, length);
+    EXPECT_FALSE(desk.fake.song.HasLoop());
+    EXPECT_EQ(desk.fake.now.beat, line) << "PLAY begins with it";
+  }
+}
+
 TEST(SongCommands, WhoeverHasOnlyLookedAtAClipIsAskedAboutTheSong) {
   const auto with = [](const std::vector<int>& pitches) {
     Project song;

@@ -69,7 +69,7 @@ TEST(Metronome, ClicksFollowTheSongThroughItsLoop) {
   EXPECT_EQ(clicks.Play(4000, 64, beats), (Frames{-501, 1500, 3000}));
 }
 
-// Through the whole instrument: the recording begins with the buffer after the bar.
+// Through the whole instrument: the recording begins with the frame after the bar.
 TEST(Metronome, ARecordingStartsWhenItsBarWasCountedIn) {
   InstrumentPlayer player(512, 44100);
   player.velmora->Song().SetMidiSeqTempo(100);
@@ -87,7 +87,7 @@ TEST(Metronome, ARecordingStartsWhenItsBarWasCountedIn) {
   EXPECT_FALSE(state.mCountInActive);
   EXPECT_TRUE(state.transport.IsPlaying());
   player.Play(512);
-  EXPECT_NEAR(state.transport.Position(), 8 + 512 * 100 / 60.0 / 44100, 1e-9);
+  EXPECT_NEAR(state.transport.Position(), 8 + (157 * 512 - 79380) * 100 / 60.0 / 44100, 1e-9);
   EXPECT_GT(player.Play(26460).Peak(25000, 26460), 0.1);
   player.velmora->Song().StartMidiSeqMetronomeCountIn(0);
   player.velmora->Song().CancelMidiSeqMetronomeCountIn();

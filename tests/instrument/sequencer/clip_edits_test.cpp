@@ -225,25 +225,25 @@ TEST(ClipEdits, SoundsComeAlongIntoAnotherSongAndKeepSpeedAndVolume) {
   song.audioTracks[1].items = {MakeClip(0, 3), MakeClip(3, 3)};
   song.audioTracks[1].items[1].sourceOffset = 3;
   song.audioTracks[1].envelopes = {MakeEnvelope(kTargetVolume, {{3, 0}, {6, 1}})};
-  song.audioTracks[3].items = {MakeClip(1, 3)};
+  song.audioTracks[3].items = {MakeClip(1, 3), MakeClip(4, 3)};
   song.audioTracks[3].gain = 0.2f;
   PrepareForEditing(song);
-  ClipBoard board = CopyClips(song, Pick(song, {{0, 0}, {10, 0}, {10, 1}, {12, 0}}));
+  ClipBoard board = CopyClips(song, Pick(song, {{0, 0}, {10, 0}, {10, 1}, {12, 0}, {12, 1}}));
   Project other;
   other.tempo = 120;
   board.KeepSpeed(other.tempo);
-  EXPECT_EQ(board.length, 7);
-  EXPECT_EQ(PasteClips(other, board, 0, 0, kByHundreds).size(), 4u);
+  EXPECT_EQ(board.length, 8);
+  EXPECT_EQ(PasteClips(other, board, 0, 0, kByHundreds).size(), 5u);
   EXPECT_EQ(RowText(other, 0), "0+6");
   ASSERT_EQ(CountRows(other), 12) << "no empty ones between them";
-  EXPECT_EQ(RowText(other, 10), "0+3 3+4") << "the next one begins on its beat";
-  EXPECT_EQ(RowText(other, 11), "1+4");
+  EXPECT_EQ(RowText(other, 10), "0+4 4+4") << "a voice that was split loses no word";
+  EXPECT_EQ(RowText(other, 11), "1+3 4+4") << "another sound begins on its beat";
   EXPECT_EQ(other.audioTracks[1].gain, 1);
   EXPECT_EQ(other.audioTracks[2].gain, 0.2f);
   const Item& clip = ClipsOf(other, 10)[1];
   EXPECT_EQ(clip.rate, 1);
   EXPECT_EQ(clip.sourceOffset, 4);
-  EXPECT_NEAR(LanesOf(other, 10)[0].Evaluate(5, 0), 0.5f, 0.001f);
+  EXPECT_NEAR(LanesOf(other, 10)[0].Evaluate(6, 0), 0.5f, 0.001f);
 }
 
 TEST(ClipEdits, CopiedVoicesFindTracksWhereTheyFadeOutNoOther) {

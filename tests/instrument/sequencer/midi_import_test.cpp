@@ -1,4 +1,5 @@
 #include "instrument/sequencer/midi_import.h"
+#include "instrument/sequencer/clip_edits.h"
 
 #include <gtest/gtest.h>
 
@@ -89,6 +90,14 @@ TEST(MidiImport, OnlyWhatIsHeardIsExported) {
   const auto tracks = MidiTracksOf(song);
   ASSERT_EQ(tracks.size(), 1u);
   EXPECT_EQ(NotesText(MakeItem(0, 0, tracks[0].notes)), "60:4+1 61:5+1 63:10+2");
+}
+
+TEST(MidiImport, ANoteThatWasSplitIsExportedAsOne) {
+  Project song;
+  song.tracks[0].items = {MakeItem(0, 8, {MakeNote(2, 4, 60)})};
+  PrepareForEditing(song);
+  ASSERT_TRUE(SplitClips(song, {song.tracks[0].items[0].identity}, 4));
+  EXPECT_EQ(NotesText(MakeItem(0, 0, MidiTracksOf(song).at(0).notes)), "60:2+4");
 }
 
 TEST(MidiImport, OneInstrumentPlaysAllTracksButTheDrums) {

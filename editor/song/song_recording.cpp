@@ -147,7 +147,7 @@ void SongRecording::Begin(double from, bool asPlayed) {
       if (held.velocity == 0 || tracks == 0) continue;
       mModel.WakeBlocks(tracks);
       const int velocity = asPlayed ? held.velocity : kVelocityOfHeld;
-      mRecorder.Press(channel, {tracks, key, velocity}, at, settings);
+      mRecorder.Press(channel, {tracks, key, velocity}, at, settings, {.arps = tracks});
     }
   }
   for (const int32_t wheel : {kTargetPitchBend, kTargetModWheel}) {

@@ -25,7 +25,12 @@ double AmongSteps(double place, double beat, const StepsBefore& steps) {
 void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& at, const RecordGrid& grid,
                          const BeatRange& range, const StepsBefore& steps) {
   Release(channel, note.pitch, at.clock);
-  Key key{.channel = channel, .note = note, .seconds = at.seconds, .pressed = at.clock, .grid = grid};
+  Key key{.channel = channel,
+          .note = note,
+          .seconds = at.seconds,
+          .pressed = at.clock,
+          .arps = steps.arps,
+          .grid = grid};
   double beat = std::max(at.beat, 0.0);
   if (beat >= range.end) beat = range.start + std::fmod(beat - range.start, range.Length());
   key.origin = beat >= range.start ? range.start : 0;
@@ -41,37 +46,41 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   if (grid.beats > 0 && chord != mKeys.end())
     start = key.origin + grid.Snap(chord->begins - at.clock + beat - key.origin);
   const double place = std::exchange(start, std::max(AmongSteps(start, beat, steps), key.origin));
-  // Fingers that a step has moved keep their order, as far as the next one still counts them.
-  const double last = mKeys.empty() ? -1 : mKeys.back().begins - at.clock + beat;
-  if (start != place && std::fabs(last - start) < kShortestNote)
-    start = std::max(start, std::min(last + kGap, beat - std::min(steps.counts, 0.0)));
+  // Fingers that a step has moved to one place keep their order.
+  double next = 0;
+  for (const Key& other : mKeys) {
+    const double behind = other.begins - at.clock + beat + kGap;
+    if (start != place && std::fabs(behind - start) < kShortestNote) next = std::max(next, behind);
+  }
+  if (next > 0) start = std::max(std::min(next, beat - steps.counts), beat - steps.missed);
   key.begins = at.clock + start - beat;
   if (grid.beats <= 0 && range.end - start < kEarly && range.Length() > kEarly) {
     key.early = range.end - start;
     key.begins += key.early;
     start = range.end;
   }
-  if (start >= range.end) start = range.start;  // where the song is by then
+  if (start > range.end - kTouch) start = range.start;  // where the song is by then
   key.room = range.end - start;
   key.note.start = start;
   key.note.strike = ++mStrikes;
   for (Key& other : mKeys) {
-    if (!other.held) EndBefore(key, at.clock, steps.AreThere(), other);
+    if (!other.held) EndBefore(key, at.clock, other);
   }
   mKeys.push_back(key);
 }
 
 // What was up before this key came down is so in the song: an arpeggio that holds nothing begins anew, and a
 // key that comes again gets another place in its order.
-void RecordedKeys::EndBefore(const Key& key, double clock, bool arpeggiates, Key& other) const {
+void RecordedKeys::EndBefore(const Key& key, double clock, Key& other) const {
   const double way = key.begins - other.begins;
-  const bool isSame = other.note.pitch == key.note.pitch, othersPlay = HasHeld();
-  if (way <= 0) return;
+  const int arps = key.arps & other.arps;
+  const bool isSame = other.note.pitch == key.note.pitch, othersPlay = HasHeld(arps);
+  if (way <= kShortestNote) return;
   if (other.released == clock) {  // it gave way to this one, as under the pedal: without a gap
-    other.note.length = std::min(way + (arpeggiates && !isSame ? kTouch : 0), other.room);
-  } else if (arpeggiates && (isSame || !othersPlay || other.overhangs)) {
+    other.note.length = std::min(way + (arps && !isSame ? kTouch : 0), other.room);
+  } else if (arps && (isSame || !othersPlay || other.note.length > way + 2 * kTouch)) {
     const double gap = isSame && othersPlay ? kGap : kTouch;
-    if (way > gap) other.note.length = std::min(other.note.length, way - gap);
+    other.note.length = std::min(other.note.length, way - gap);
   }
 }
 
@@ -105,21 +114,23 @@ void RecordedKeys::ReleaseIf(double clock, const StepsBefore& steps, F&& matches
     key.note.length = key.LengthAt(clock);
     key.released = clock;
     key.held = false;
-    if (!steps.AreThere()) continue;
+    if (steps.arps == 0) continue;
     const double place = key.begins + key.note.length;
     double end = AmongSteps(place, clock, steps);
     key.overhangs = end > place;
     if (key.overhangs) end = std::max(end, clock);  // that step was heard until then
     // Keys that came before it went keep the arpeggio going.
     for (const Key& other : mKeys) {
-      if (other.held && other.begins >= end && other.begins < end + kLate) end = other.begins + kTouch;
+      const bool plays = other.held && (other.arps & key.arps);
+      if (plays && other.begins >= end && other.begins < end + kLate) end = other.begins + kTouch;
     }
-    if (end > key.begins) key.note.length = std::min(end - key.begins, key.room);
+    if (end > key.begins + kShortestNote) key.note.length = std::min(end - key.begins, key.room);
   }
 }
 
-bool RecordedKeys::HasHeld() const {
-  return std::any_of(mKeys.begin(), mKeys.end(), [](const Key& key) { return key.held; });
+bool RecordedKeys::HasHeld(int arps) const {
+  return std::any_of(mKeys.begin(), mKeys.end(),
+                     [=](const Key& key) { return key.held && (key.arps & arps); });
 }
 
 void RecordedKeys::Release(int channel, int pitch, double clock, const StepsBefore& steps) {

@@ -45,6 +45,7 @@ class RecordedKeys {
     double begins = 0;    // where the grid puts it
     double room = 0;      // until the end of the range
     double origin = 0;    // of the grid
+    int arps = 0;         // that play it, bit by bit
     RecordGrid grid;
     double early = 0;  // by which a downbeat was struck before the range began anew, without a grid
     bool held = true;
@@ -54,8 +55,8 @@ class RecordedKeys {
     void StayInFront();
     bool IsPast(double clock) const;
   };
-  bool HasHeld() const;
-  void EndBefore(const Key& key, double clock, bool arpeggiates, Key& other) const;
+  bool HasHeld(int arps) const;
+  void EndBefore(const Key& key, double clock, Key& other) const;
   template <class F>
   void ReleaseIf(double clock, const StepsBefore& steps, F&& matches);
   template <class F>

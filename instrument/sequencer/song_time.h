@@ -9,12 +9,11 @@ struct SongTime {
   double seconds = 0;  // on the listener's clock
 };
 
-// The steps of an arpeggio around a key that came or went, in beats before that.
+// The steps of the arpeggios that play a key, around the moment when it came or went, in beats before that.
 struct StepsBefore {
   double missed = 1e9;   // right behind the last one that went on as if nothing had happened
   double counts = -1e9;  // the first one that knows of it
-
-  bool AreThere() const { return missed < 1e9; }
+  int arps = 0;          // their blocks, bit by bit
 };
 
 }  // namespace velmora_seq

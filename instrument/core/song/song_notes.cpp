@@ -122,6 +122,7 @@ velmora_seq::StepsBefore MidiDispatch::FindSteps(int note, int offset, bool ends
     const KeyAmongSteps place = block.FindKeyInArp(beat, now.beatsPerFrame, ends ? HUGE_VAL : sinceFirst);
     steps.missed = std::min(steps.missed, place.missed);
     steps.counts = std::max(steps.counts, place.counts);
+    steps.arps |= 1 << b;
   }
   return steps;
 }
@@ -145,7 +146,7 @@ void MidiDispatch::RecordKeys(int offset, const Strike& strike, bool wereDown) {
     for (int b = 0; b < kNumBlocks; ++b) playing |= NotesOfKeys(b)[note] << b;
     sequencer.Record(IMidiMsg::NoteOn(note, press.velocity, offset, press.channel),
                      wereDown ? playing : tracks, wereDown,
-                     wereDown ? velmora_seq::StepsBefore() : FindSteps(note, offset, false));
+                     wereDown ? velmora_seq::StepsBefore{.arps = playing} : FindSteps(note, offset, false));
   });
 }
 

@@ -149,8 +149,8 @@ KeyAmongSteps Arpeggiator::FindKey(double beat, double beatsPerFrame, double sin
     return {waits ? counts : since(begin - 1) - (kLateSeconds + kHairSeconds) * beatsPerSecond, counts};
   }
   if (last == begin && Joins(0, sinceFirst / beatsPerSecond, false)) {
-    const double place = since(last) - kHairSeconds * beatsPerSecond;
-    return {place, place};
+    return {since(last) - kHairSeconds * beatsPerSecond,
+            since(last) - (kPressSeconds - kHairSeconds) * beatsPerSecond};
   }
   // A trigger may make the first step at any time.
   const double apart = last == begin || !isClock ? kPressSeconds + kHairSeconds : kHairSeconds;

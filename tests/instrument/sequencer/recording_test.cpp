@@ -22,9 +22,9 @@ class Session {
     recorder.Begin(now);
   }
   void Press(int key, int tracks = 1, int velocity = 100) {
-    recorder.Press(0, {tracks, key, velocity}, now, settings);
+    recorder.Press(0, {tracks, key, velocity}, now, settings, Steps());
   }
-  void Release(int key) { recorder.Release(0, key, now); }
+  void Release(int key) { recorder.Release(0, key, now, Steps()); }
   void Move(float value, int track = 0, int32_t target = 41, bool held = true) {
     recorder.Move(track, target, value, now, settings, held);
   }
@@ -55,8 +55,13 @@ class Session {
   SongRecorder recorder;
   SongRecorder::Settings settings;
   SongTime now;
+  bool arpeggiates = false;  // in sixteenths
 
  private:
+  StepsBefore Steps() const {
+    const double since = 0.25 - std::fmod(64 - now.beat, 0.25);  // one at this moment counts a key
+    return arpeggiates ? StepsBefore{since - 0.001, since - 0.25, 1} : StepsBefore();
+  }
   static std::string Name(int32_t target) { return "lane " + std::to_string(target); }
 };
 
@@ -324,7 +329,8 @@ TEST(Recording, AKeyThatAStepHasMissedLiesRightBehindIt) {
       session.Press(48);
       session.RunTo(c.pressed);
       session.Release(48);
-      session.recorder.Press(0, {1, key, 100}, session.now, session.settings, {c.missed});
+      session.recorder.Press(0, {1, key, 100}, session.now, session.settings,
+                             {.missed = c.missed, .arps = 1});
       session.RunTo(4);
       session.Stop();
       const auto notes = NotesOf(session.song);
@@ -346,15 +352,12 @@ TEST(Recording, AnArpeggioFindsTheSameKeysOnEachStep) {
         Case{2.02, 2.03, 2.001, 2.001}, Case{2.03, 2.02, 2.03, 2.001}}) {
     SCOPED_TRACE(std::to_string(c.up) + " " + std::to_string(c.down));
     Session session(Project{});
-    const auto steps = [&] {
-      const double since = std::fmod(session.now.beat, 0.25);
-      return StepsBefore{since - 0.001, since - 0.25};
-    };
+    session.arpeggiates = true;
     session.Press(48);
     for (const double beat : {std::min(c.up, c.down), std::max(c.up, c.down)}) {
       session.RunTo(beat);
-      if (beat == c.up) session.recorder.Release(0, 48, session.now, steps());
-      if (beat == c.down) session.recorder.Press(0, {1, 50, 100}, session.now, session.settings, steps());
+      if (beat == c.up) session.Release(48);
+      if (beat == c.down) session.Press(50);
     }
     session.RunTo(4);
     session.Stop();
@@ -372,6 +375,7 @@ TEST(Recording, NothingThatIsPlayedGetsLost) {
     Random random(run);
     Session session(Loop(4, static_cast<float>(6 + random.Below(8))), 4);
     session.settings.grid.beats = 0.25f * static_cast<float>(random.Below(3));
+    session.arpeggiates = run % 2 == 1;
     int played = 0;
     std::map<int, double> held;  // and when to let go
     for (double clock = 0; clock < 40; clock += 0.13) {
@@ -397,7 +401,7 @@ TEST(Recording, NothingThatIsPlayedGetsLost) {
     for (int t = 0; t < 2; ++t) {
       for (const Note& note : NotesOf(session.song, t)) {
         tracks[note.pitch] |= 1 << t;
-        EXPECT_GT(note.length, 0);
+        EXPECT_GT(note.length, 0.009f);
       }
     }
     EXPECT_EQ(static_cast<int>(tracks.size()), played) << "run " << run;

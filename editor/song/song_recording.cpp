@@ -240,7 +240,7 @@ void SongRecording::TakeNote(const PlayedInput& input) {
       SongTime at = input.at;
       // Without a grid, one that came early for the first beat is as long as it was struck.
       const double early = mSongBegan - before.since;
-      if (Settings().grid.beats <= 0 && !input.steps.AreThere() && early > 0 && early < kEarly)
+      if (Settings().grid.beats <= 0 && input.steps.arps == 0 && early > 0 && early < kEarly)
         at.clock += early * Settings().beatsPerSecond;
       mRecorder.Release(channel, key, at, input.steps);
     }

@@ -94,8 +94,8 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
                         {kLegato, 20},
                         {kShared, -15},
                         {kShared, 0},
-                        {kWoven, -10, 4, 8},
-                        {kWoven, 5, 4, 8},
+                        {kWoven, -25, 4, 10},
+                        {kWoven, -15, 4, 6},
                         {kWoven, 15, 4, 4},
                         {kApart, 10},
                         {kApartWithoutGrid, -10},
@@ -118,7 +118,8 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
     };
     set(P::kArpOn, 1);
     set(P::kArpRate, (c.steps == 4 ? 14.5 : 21.5) / 31.999);
-    if (c.apart > 0) set(P::kArpType, 1 / 9.0);  // downwards: each finger would be the first one
+    // Downwards, each finger would be the first one.
+    if (c.apart > 0 && c.how != kWoven) set(P::kArpType, 1 / 9.0);
     const bool holds = c.how == kHold || c.how == kFlip;
     hands.open.velmora.SetHold(holds);
     hands.open.velmora.SetHoldOneKeyFlip(c.how == kFlip);
@@ -147,7 +148,7 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
     int64_t end = isBound ? second + kBeat / 32 : second - kBeat / (c.how == kNear ? 32 : 5);
     for (const int key : c.how == kFlip ? std::vector{60} : std::vector{48, 52, 55, 60}) {
       hands.Strike(key, first += apart, c.how == kShared && key == 60 ? second - 25 * kMillisecond : end);
-      if (c.how == kWoven) end -= 7 * kMillisecond;
+      if (c.how == kWoven) end -= 9 * kMillisecond;
     }
     for (const int key : c.how == kFlip ? std::vector{65} : std::vector{50, 57, c.how == kShared ? 60 : 65})
       hands.Strike(key, second += apart, start + 6 * kBeat);

@@ -23,11 +23,11 @@ constexpr double kHair = 0.00001;  // beats that no ear or eye tells apart
 // Whoever deletes what he has copied wants it back where it was, as long as nothing else lies there.
 bool IsCut(const Project& song, const ClipBoard& board) {
   return std::all_of(board.entries.begin(), board.entries.end(), [&](const ClipBoard::Entry& entry) {
+    if (FindClip(song, entry.clip.identity).IsValid()) return false;
     if (!HasRow(song, entry.row)) return true;
     const std::vector<Item>& clips = ClipsOf(song, entry.row);
     return std::none_of(clips.begin(), clips.end(), [&](const Item& clip) {
-      return clip.identity == entry.clip.identity ||
-             (clip.start < EndOf(entry.clip) - kHair && EndOf(clip) > entry.clip.start + kHair);
+      return clip.start < EndOf(entry.clip) - kHair && EndOf(clip) > entry.clip.start + kHair;
     });
   });
 }
@@ -153,7 +153,8 @@ void SongCommands::Paste() {
   const bool isTheirs = std::any_of(board.entries.begin(), board.entries.end(),
                                     [row](const ClipBoard::Entry& entry) { return entry.row == row; });
   const int down = takesThem && !isTheirs ? row - board.topRow : 0;
-  const ClipBoard copied = down != 0 ? WithoutCopies(board, board.topRow) : board;
+  ClipBoard copied = down != 0 ? WithoutCopies(board, board.topRow) : board;
+  if (down == 0) FindRoomForSounds(mModel.Song(), copied, static_cast<float>(std::max(beat, 0.0)));
   std::vector<uint32_t> pasted;
   {
     SongEdit edit(mModel);

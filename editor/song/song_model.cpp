@@ -227,8 +227,9 @@ Stage SongModel::PlayedOn(const std::vector<Tune>& tunes) const {
   // In an empty song it goes where the keys do. But nobody means a row that can't play it.
   const bool isEmpty = HasChosenTracks() && RowsWithNotes(mSong) == 0;
   const int chosen = mAreMeant || isEmpty ? KeyTracks() : 0;
-  if (std::any_of(tunes.begin(), tunes.end(), [&](const Tune& tune) { return AreFor(stage, chosen, tune); }))
-    stage.chosen = chosen;
+  const bool areFor =
+      std::any_of(tunes.begin(), tunes.end(), [&](const Tune& tune) { return AreFor(stage, chosen, tune); });
+  if (areFor && (stage.on & ~chosen) != 0) stage.chosen = chosen;  // all of them are no choice
   return stage;
 }
 

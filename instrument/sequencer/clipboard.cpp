@@ -14,8 +14,8 @@
 namespace velmora_seq {
 namespace {
 
-constexpr float kHair = 0.001f;    // beats
-constexpr float kLastWord = 0.5f;  // of a sound, likewise: the next one may cover less
+constexpr float kHair = 0.001f;  // beats
+constexpr float kLastWord = 1;   // likewise: the next sound may cover less of one that ran on
 
 // Where the lane rests on the other row, nothing if it can't go there. Volume and pan belong to all audio
 // tracks, a knob to its block.
@@ -169,9 +169,10 @@ void FindRoomForSounds(const Project& song, ClipBoard& board, float beat) {
     if (std::any_of(rows.begin(), rows.end(), isTaken)) return false;
     const std::vector<Item>& clips = ClipsOf(song, row);
     return std::none_of(board.entries.begin(), board.entries.end(), [&](const ClipBoard::Entry& entry) {
-      const float start = entry.clip.start + beat - board.start;
+      const float start = entry.clip.start + beat - board.start, length = entry.clip.length;
       return entry.row == from && std::any_of(clips.begin(), clips.end(), [&](const Item& clip) {
-               return clip.start < start + entry.clip.length - kHair && EndOf(clip) > start + kHair;
+               const float both = std::min(EndOf(clip), start + length) - std::max(clip.start, start);
+               return both > std::min({kLastWord, length / 2, clip.length / 2});
              });
     });
   };

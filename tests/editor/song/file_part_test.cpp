@@ -247,6 +247,13 @@ TEST(FilePart, ARenderOfTheOldPieceIsAskedAboutToo) {
   EXPECT_FALSE(song.Graphics()->IsDialogOpen());
 }
 
+TEST(FilePart, WhoeverHasChosenAllRowsThatAreOnHasChosenNone) {
+  AfterABand song;
+  song.song->Tools().model.Arm(song.fake.on);
+  song.Open("solo");
+  EXPECT_TRUE(song.Graphics()->IsDialogOpen());
+}
+
 TEST(FilePart, ASingleTuneComesBesideABandOrInItsPlace) {
   AfterABand song;
   song.Open("solo");

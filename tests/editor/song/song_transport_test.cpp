@@ -463,6 +463,29 @@ TEST(SongCommands, ACopyOfAVoiceCoversNoWord) {
   }
 }
 
+TEST(SongCommands, ACopyOfABeatGoesOnBesideAVoice) {
+  Project song;
+  song.length = 64;
+  song.audioTracks.resize(2, song.audioTracks[0]);
+  song.audioTracks[1].items = {MakeItem(0, 16), MakeItem(16, 16)};
+  for (Item& clip : song.audioTracks[1].items) clip.samplePath = "any.wav";
+  Desk desk(song);
+  desk.CopyFirstClip(kFirstAudioRow + 1);
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, kFirstAudioRow + 1), "0+16 16+16");
+  EXPECT_EQ(RowText(desk.fake.song, kFirstAudioRow + 2), "16+16");
+
+  desk.fake.Change([](Project& its) {  // the first one was pulled to a track of its own
+    its.audioTracks.push_back(its.audioTracks[2]);
+    its.audioTracks[3].items = {its.audioTracks[1].items[0]};
+    its.audioTracks[1].items.erase(its.audioTracks[1].items.begin());
+  });
+  desk.model.Follow();
+  desk.model.selection.Choose({desk.model.Song().audioTracks[3].items[0].identity});
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, kFirstAudioRow + 3), "0+16 32+16");
+}
+
 // How long a clip rings on doesn't count, but what is struck there does.
 TEST(SongCommands, ACopyCoversNoNoteOfTheOneBefore) {
   struct Case {

@@ -194,7 +194,12 @@ bool SongModel::AreBare(int tracks) const {
 }
 
 void SongModel::WakeBlocks(int tracks) {
-  if (const int sleeping = Sleeping(tracks)) mServices.SwitchBlocksOn(sleeping, keepsStepOpen);
+  const int sleeping = Sleeping(tracks);
+  if (sleeping == 0) return;
+  mServices.RecordCopyAction([&] {
+    BlendIn(sleeping);
+    mServices.SwitchBlocksOn(sleeping, keepsStepOpen);
+  });
 }
 
 // --- What is chosen

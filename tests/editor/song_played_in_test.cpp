@@ -335,6 +335,16 @@ TEST_F(SongPlayedIn, APlainOscillatorThatJoinsAFinishedSoundIsAsLoudAsTheOthers)
   EXPECT_TRUE(open.velmora.UndoParamChange());
   EXPECT_EQ(volume(), before);
   EXPECT_EQ(Written(), 0b11);
+
+  Editor().Tools().model.ChooseRow(2);
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Click(SongButton::kPlay);
+  EXPECT_EQ(Written(), 0b111);
+  EXPECT_NEAR(volume(), 0.2, 1e-6);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(volume(), before);
+  EXPECT_EQ(Written(), 0b11);
 }
 
 TEST_F(SongPlayedIn, AMidiFilePlaysAllRowsThatTheKeysPlay) {

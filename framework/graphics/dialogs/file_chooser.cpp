@@ -68,6 +68,12 @@ FileChooser::FileChooser(EMode mode, std::string name, const std::string& folder
   AskToReplace(false);
 }
 
+// A new name can be typed at once.
+void FileChooser::OnInit() {
+  GoTo(mFolder);
+  if (mMode == EMode::Save) EditText(kRowText, mNameRect, ValidText(mName));
+}
+
 void FileChooser::FindPlaces() {
   const std::string home = HomeFolder();
   mPlaces.push_back({"Home", home, {}});

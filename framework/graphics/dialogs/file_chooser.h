@@ -22,7 +22,7 @@ class FileChooser : public DialogControl {
   const std::vector<FileEntry>& Entries() const { return mEntries; }
   IRECT EntryRect(int entry) const;  // empty while it is scrolled away
 
-  void OnInit() override { GoTo(mFolder); }
+  void OnInit() override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;

@@ -218,7 +218,7 @@ TEST_F(Dialogs, TheNameCanBeTypedIntoTheDialog) {
       s.g().PromptForFile("Render", folder, EFileAction::Save, "wav", Noting());
       s.g().RunFrame();
       const float bottom = 300 + 260 - 20;
-      s.hand().Click(500, bottom - 30 - 14 - 14);
+      if (isClicked) s.hand().Click(500, bottom - 30 - 14 - 14);
       ASSERT_TRUE(s.g().IsTextEntryActive());
       s.hand().Type(typed);
       if (isClicked) {

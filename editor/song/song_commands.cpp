@@ -236,7 +236,7 @@ void SongCommands::PasteGuests() {
     if (beat + room > song.length + kHair) return "The copy has no room before the end of the song.";
     ClipBoard onRows = PutOnRows(board, tunes, rows);
     onRows.KeepSpeed(song.tempo);
-    FindRoomForSounds(song, onRows, static_cast<float>(beat));
+    FindRoomForSounds(song, onRows, static_cast<float>(beat), mModel.selection.IsEmpty() ? mModel.row : -1);
     PasteClips(song, onRows, static_cast<float>(beat), 0, [this](AutomationEnvelope& lane, int from, int to) {
       return mModel.Services().CarryLane(lane, from, to);
     });

@@ -161,13 +161,14 @@ std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float be
   return pasted;
 }
 
-void FindRoomForSounds(const Project& song, ClipBoard& board, float beat) {
+void FindRoomForSounds(const Project& song, ClipBoard& board, float beat, std::optional<int> chosen) {
   std::map<int, int> rows;  // by the row that they come from
   int end = CountRows(song);
   const auto isFree = [&](int row, int from) {
     const auto isTaken = [row](const auto& its) { return its.second == row; };
     if (std::any_of(rows.begin(), rows.end(), isTaken)) return false;
     const std::vector<Item>& clips = ClipsOf(song, row);
+    if (chosen && row != *chosen && !clips.empty()) return false;
     return std::none_of(board.entries.begin(), board.entries.end(), [&](const ClipBoard::Entry& entry) {
       const float start = entry.clip.start + beat - board.start, length = entry.clip.length;
       return entry.row == from && std::any_of(clips.begin(), clips.end(), [&](const Item& clip) {
@@ -178,7 +179,7 @@ void FindRoomForSounds(const Project& song, ClipBoard& board, float beat) {
   };
   for (const ClipBoard::Entry& entry : board.entries) {
     if (entry.row <= kFirstAudioRow || rows.contains(entry.row)) continue;
-    int row = entry.row;
+    int row = rows.empty() && chosen.value_or(0) > kFirstAudioRow ? *chosen : entry.row;
     if (!HasRow(song, row) || !isFree(row, entry.row))
       for (row = kFirstAudioRow + 1; HasRow(song, row) && !isFree(row, entry.row);) ++row;
     rows[entry.row] = HasRow(song, row) ? row : end++;

@@ -58,7 +58,8 @@ std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float be
                                  const CarryLane& carry);
 
 // Copied sounds that would fade out others, pasted at this beat, get audio tracks where there is room, or new
-// ones.
-void FindRoomForSounds(const Project& song, ClipBoard& board, float beat);
+// ones. Those of another song go to the row that somebody has chosen, if any, and else to empty tracks: the
+// faders of others aren't for them.
+void FindRoomForSounds(const Project& song, ClipBoard& board, float beat, std::optional<int> chosen = {});
 
 }  // namespace velmora_seq

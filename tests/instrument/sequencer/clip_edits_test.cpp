@@ -254,17 +254,23 @@ TEST(ClipEdits, CopiedVoicesFindTracksWhereTheyFadeOutNoOther) {
   const ClipBoard copied = CopyClips(song, Pick(song, {{9, 0}, {10, 0}, {11, 0}}));
   const struct {
     float voice;  // where there is one already, on the last audio track
+    std::optional<int> chosen;
     const char* rows[4];
-  } cases[] = {{8, {"0+4", "0+4", "0+4 8+4", ""}}, {2, {"0+4", "0+4", "2+4", "0+4"}}};
-  for (const auto& [voice, rows] : cases) {
+  } cases[] = {{8, {}, {"0+4", "0+4", "0+4 8+4", ""}},
+               {2, {}, {"0+4", "0+4", "2+4", "0+4"}},
+               {8, -1, {"0+4", "0+4", "8+4", "0+4"}},
+               {8, 11, {"0+4", "0+4", "0+4 8+4", ""}},
+               {2, 11, {"0+4", "0+4", "2+4", "0+4"}}};
+  for (const auto& [voice, chosen, rows] : cases) {
     Project other;
     other.audioTracks.resize(3, other.audioTracks[0]);
     other.audioTracks[2].items = {MakeClip(voice, 4)};
     ClipBoard board = copied;
-    FindRoomForSounds(other, board, 0);
+    FindRoomForSounds(other, board, 0, chosen);
     PasteClips(other, board, 0, 0, kByHundreds);
     for (int track = 0; track < 4; ++track)
-      EXPECT_EQ(track < std::ssize(other.audioTracks) ? RowText(other, 9 + track) : "", rows[track]) << voice;
+      EXPECT_EQ(track < std::ssize(other.audioTracks) ? RowText(other, 9 + track) : "", rows[track])
+          << voice << " " << chosen.value_or(0);
   }
 }
 

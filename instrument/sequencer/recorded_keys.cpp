@@ -76,7 +76,7 @@ void RecordedKeys::EndBefore(const Key& key, double clock, Key& other) const {
   const int arps = key.arps & other.arps;
   const bool isSame = other.note.pitch == key.note.pitch, othersPlay = HasHeld(arps);
   if (way <= kShortestNote) return;
-  if (other.released == clock) {  // it gave way to this one, as under the pedal: without a gap
+  if (other.released == clock && other.givesWay) {  // without a gap
     other.note.length = std::min(way + (arps && !isSame ? kTouch : 0), other.room);
   } else if (arps && (isSame || !othersPlay || other.note.length > way + 2 * kTouch)) {
     const double gap = isSame && othersPlay ? kGap : kTouch;
@@ -114,6 +114,7 @@ void RecordedKeys::ReleaseIf(double clock, const StepsBefore& steps, F&& matches
     key.note.length = key.LengthAt(clock);
     key.released = clock;
     key.held = false;
+    key.givesWay = steps.givesWay || steps.arps == 0;
     if (steps.arps == 0) continue;
     const double place = key.begins + key.note.length;
     double end = AmongSteps(place, clock, steps);

@@ -49,6 +49,7 @@ class RecordedKeys {
     RecordGrid grid;
     double early = 0;  // by which a downbeat was struck before the range began anew, without a grid
     bool held = true;
+    bool givesWay = false;   // to the key that comes as it goes
     bool overhangs = false;  // its place on the grid, since an arpeggio has heard it longer
 
     double LengthAt(double clock) const;

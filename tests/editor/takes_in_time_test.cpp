@@ -77,7 +77,7 @@ TEST(TakesInTime, KeysThatAreDownAlreadyAreRecordedAndWriteNothingElse) {
 // keys that HOLD keeps, takes their place, is bound to the first one, also with a key that both have or
 // finger by finger, or comes after it. The quick steps are those of a strum.
 TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
-  enum How { kHold, kFlip, kLegato, kShared, kWoven, kApart, kNear, kApartWithoutGrid };
+  enum How { kHold, kFlip, kLegato, kShared, kWoven, kApart, kNear, kAtOnce, kApartWithoutGrid };
   struct Case {
     How how;
     int late;
@@ -105,6 +105,9 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
                         {kApart, -15, 4, 10},
                         {kApart, 40, 4, 10},
                         {kNear, 60},
+                        {kAtOnce, -5},
+                        {kAtOnce, 0},
+                        {kAtOnce, 20},
                         {kApart, 0, 24, 10},
                         {kApartWithoutGrid, -10, 4, 10},
                         {kApartWithoutGrid, -30, 24}};
@@ -146,7 +149,11 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
     int64_t first = start + kBeat + (holds ? 0 : late), second = start + 2 * kBeat + late;
     const bool isBound = c.how == kLegato || c.how == kShared || c.how == kWoven;
     int64_t end = isBound ? second + kBeat / 32 : second - kBeat / (c.how == kNear ? 32 : 5);
-    for (const int key : c.how == kFlip ? std::vector{60} : std::vector{48, 52, 55, 60}) {
+    if (c.how == kAtOnce) end = second + apart;  // on the frame on which the next one begins
+    std::vector<int> chord{48, 52, 55, 60};
+    if (c.how == kFlip) chord = {60};
+    if (c.how == kAtOnce) chord.pop_back();  // it is in the middle then
+    for (const int key : chord) {
       hands.Strike(key, first += apart, c.how == kShared && key == 60 ? second - 25 * kMillisecond : end);
       if (c.how == kWoven) end -= 9 * kMillisecond;
     }

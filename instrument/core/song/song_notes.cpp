@@ -134,12 +134,15 @@ void MidiDispatch::RecordKeys(int offset, const Strike& strike, bool wereDown) {
   const NoteSet notes = NotesToRecord(keys.mKeyHeld), before = std::exchange(sequencer.mRecorded, notes);
   const NoteSet again =
       strike.key < 0 ? NoteSet() : before & notes & NotesToRecord(NoteSet().set(strike.key));
+  const NoteSet begin = (notes & ~before) | again;
   const int tracks = sequencer.mSeqInputMask;
   ForEachNote((before & ~notes) | again, [&](int note) {
+    velmora_seq::StepsBefore steps = FindSteps(note, offset, true);
+    steps.givesWay = begin.any();
     sequencer.Record(IMidiMsg::NoteOff(note, offset, sequencer.mRecordedChannels[note]), tracks, false,
-                     FindSteps(note, offset, true));
+                     steps);
   });
-  ForEachNote((notes & ~before) | again, [&](int note) {
+  ForEachNote(begin, [&](int note) {
     const NotePress& press = mNotes[note];
     sequencer.mRecordedChannels[note] = static_cast<uint8_t>(press.channel);
     int playing = 0;

@@ -19,10 +19,12 @@ bool Collide(const IRECT& a, const IRECT& b) {
 
 class Placer {
  public:
-  Placer(SongPlaces& places, const IRECT& clip, std::vector<IRECT> middles)
+  // For a clip, among others that are better left free, too.
+  Placer(SongPlaces& places, const IRECT& clip, const IRECT& others, std::vector<IRECT> middles)
       : p(places),
         mArea(places.lanes.Inset(2 * places.unit)),
         mClip(clip.Intersection(places.lanes)),
+        mOthers(others.Intersection(places.lanes)),
         mMiddles(std::move(middles)) {}
 
   // Lengths are those of a wide window.
@@ -59,6 +61,7 @@ class Placer {
     std::for_each(p.clipButtons.begin(), p.clipButtons.end(), addEdges);
     addEdges(p.addAudioTrack);
     addEdges(mClip);
+    addEdges(mOthers);
     IRECT nearest = wanted;
     float least = 2 * kFar;
     for (const float x : xs) {
@@ -74,7 +77,7 @@ class Placer {
   }
 
   SongPlaces& p;
-  const IRECT mArea, mClip;
+  const IRECT mArea, mClip, mOthers;
   const std::vector<IRECT> mMiddles;
 };
 
@@ -134,7 +137,7 @@ void PlaceClipButtons(SongPlaces& p, const SongModel& model, const SongLook& loo
   const bool left = look.handlesOnLeft;
   const bool hasRoom = left ? box.L - 88 * u >= p.lanes.L + 2 * u : box.R + 90 * u <= p.lanes.R;
   const IRECT taken = BoxWithOthers(p, model, clip, row, box);
-  Placer placer(p, taken, MiddlesAround(p, model, row, taken));
+  Placer placer(p, box, taken, MiddlesAround(p, model, row, taken));
   // Below the clip; in the lowest row there is room only above it.
   const auto beside = [&](float height) {
     const float below = taken.B + kGap * u;

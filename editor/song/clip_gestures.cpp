@@ -198,22 +198,32 @@ class PullEdge final : public SongGesture {
   const bool mStretch;
 };
 
-// The strip at a clip's end, which takes much of a short one: pulled to another row, the clip is meant.
+// The strip at a clip's end, which takes much of a short one: pulled to another row, or onto the button for
+// tracks, the clip is meant.
 class PullStrip final : public SongGesture {
  public:
   PullStrip(SongTools& tools, uint32_t clip, const SongPointer& at)
       : mTools(tools), mClip(clip), mPull(std::make_unique<PullEdge>(tools, clip, true, at)) {}
   SongGesturePtr Move(const SongPointer& at) override {
-    if (std::fabs(at.y - at.pressY) > std::fabs(at.x - at.pressX))
+    const bool changesRow =
+        std::exchange(mBegins, false) && std::fabs(at.y - at.pressY) > std::fabs(at.x - at.pressX);
+    if (!mMoves && (changesRow || mTools.places.addAudioTrack.Contains(at.x, at.y))) {
+      if (!changesRow) mPull->Move(PressOf(at));  // as long as it was
+      mPull.reset();
       mPull = std::make_unique<MoveClips>(mTools, mClip, PressOf(at));
+      mMoves = true;
+    }
     mPull->Move(at);
-    return std::move(mPull);
+    return nullptr;
   }
+  void Release(const SongPointer& at) override { mPull->Release(at); }
+  Scrolls ScrollsAtEdge() const override { return mPull->ScrollsAtEdge(); }
 
  private:
   SongTools& mTools;
   const uint32_t mClip;
   SongGesturePtr mPull;
+  bool mBegins = true, mMoves = false;
 };
 
 // Slides the sample below its clip, to be heard at once.

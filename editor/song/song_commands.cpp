@@ -228,10 +228,12 @@ void SongCommands::PasteGuests() {
       beat = std::max(line + beside, 0.0);
     }
     const float room = board.Room(bar);
-    const float length = landing->isAlone ? std::max(board.length, board.Stride(bar)) : room;
-    const auto bars = static_cast<float>(std::ceil((beat + length) / bar - kHair));
-    const bool isLoop = landing->isAlone && board.loop > 0 && line == 0 && song.length <= kNewSongBars * bar;
-    SetSongLength(song, isLoop ? board.loop : std::max(song.length, bars * bar));
+    double bars = std::ceil((beat + (landing->isAlone ? board.length : room)) / bar - kHair);
+    if (landing->isAlone)  // the next copy would begin at the same place of its bar
+      bars = std::max(bars, std::ceil(std::floor(beat / bar + kHair) + board.Stride(bar) / bar - kHair));
+    const bool isLoop = landing->isAlone && line == 0 && beat + room <= board.loop + kHair &&
+                        song.length <= kNewSongBars * bar;
+    SetSongLength(song, isLoop ? board.loop : std::max(song.length, static_cast<float>(bars) * bar));
     if (song.loopStart > beat || song.loopEnd < beat + room) song.loopStart = song.loopEnd = 0;
     if (beat + room > song.length + kHair) return "The copy has no room before the end of the song.";
     ClipBoard onRows = PutOnRows(board, tunes, rows);

@@ -205,6 +205,23 @@ TEST(MidiSeqOverlay, AClipThatIsPulledOntoTheButtonForTracksKeepsItsBeatAndVolum
   EXPECT_EQ(open.fake.song.audioTracks[1].gain, 0.2f);
 }
 
+TEST(MidiSeqOverlay, AClipThatIsPulledOntoThatButtonByItsStripKeepsItsLength) {
+  Project song;
+  song.audioTracks[0].items = {MakeItem(8, 4)};
+  OpenSong open(song);
+  SongTools& tools = open.song->Tools();
+  tools.model.selection.Choose({tools.model.Song().audioTracks[0].items[0].identity});
+  open.Window().Press(open.X(12) - 3, open.Y(kFirstAudioRow));
+  const IRECT add = tools.places.addAudioTrack;
+  open.Window().MoveTo(open.X(6), open.Y(kFirstAudioRow));
+  open.Window().MoveTo(add.MidX(), add.MidY());
+  open.Window().Release();
+  EXPECT_EQ(RowText(open.fake.song, kFirstAudioRow), "");
+  ASSERT_EQ(open.fake.song.audioTracks.size(), 2u);
+  EXPECT_EQ(RowText(open.fake.song, kFirstAudioRow + 1), "8+4");
+  EXPECT_EQ(open.fake.steps.size(), 1u);
+}
+
 // Somebody has sung on when the song began anew.
 TEST(MidiSeqOverlay, PassesOfAVoiceThatArePulledOntoThatButtonGetATrackEach) {
   Project song;

@@ -337,11 +337,12 @@ bool SongRecording::Show(int row, Track& track) const {
 }
 
 // Who sings to the end of the song and stops a little late has nothing to say at its beginning. In a loop
-// each pass counts.
+// each pass counts, but a moment is none.
 bool SongRecording::IsStoppedLate(const Item& voice) const {
-  const Project& song = mModel.Song();
-  const bool hasLoop = song.HasLoop() || mTransport.PlayingRegion() != 0;
-  return !hasLoop && mSungTo > song.length - kHair && voice.start < kHair && voice.length < mModel.Bar();
+  const bool loops = mModel.Song().HasLoop() || mTransport.PlayingRegion() != 0;
+  const BeatRange range = Settings().range;
+  return mSungTo > range.end - kHair && voice.start < range.start + kHair &&
+         voice.length < (loops ? 1 : mModel.Bar());
 }
 
 void SongRecording::TakeMicrophone() {

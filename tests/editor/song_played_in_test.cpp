@@ -1059,6 +1059,14 @@ TEST_F(SongPlayedIn, AVoiceOverTheEndOfALoopIsOneTake) {
     EXPECT_EQ(clips(), left);
   }
   EXPECT_FALSE(open.velmora.CanUndo());
+
+  Click(SongButton::kRecord);
+  PlayUntil(3);
+  PlayUntil(0.2);
+  Click(SongButton::kPlay);
+  ASSERT_TRUE(open.Until([&] { return !open.velmora.Song().IsMidiSeqMicTakeWaiting(); }));
+  Play(0.1);
+  EXPECT_EQ(clips(), 1u) << "it was only stopped late";
 }
 
 TEST_F(SongPlayedIn, WhoSingsToTheEndAndStopsLateKeepsTheFirstWord) {

@@ -32,6 +32,15 @@ bool IsCut(const Project& song, const ClipBoard& board) {
   });
 }
 
+// Whoever has moved what he copied means the place behind that.
+double WayOfMoved(const Project& song, const ClipBoard& board) {
+  for (const ClipBoard::Entry& entry : board.entries) {
+    const ClipPlace place = FindClip(song, entry.clip.identity);
+    if (place.IsValid()) return ClipsOf(song, place.row)[place.index].start - entry.clip.start;
+  }
+  return 0;
+}
+
 }  // namespace
 
 void SongCommands::Choose(std::vector<uint32_t> clips) {
@@ -140,6 +149,7 @@ void SongCommands::Paste() {
   const double position = std::max(mTransport.Position(), 0.0);
   const bool isFirst = mCopies.Place() == board.start + board.Stride(bar);
   double beat = goesOn ? mCopies.Place() : position;
+  if (goesOn && isFirst) beat += WayOfMoved(mModel.Song(), board);
   if (goesOn && isFirst && IsCut(mModel.Song(), board)) beat = board.start;
   if (!rests) beat = std::max(std::min(mModel.Snap(beat), SnapDown(last, mModel.Grid().step)), 0.0);
   const auto unit = static_cast<float>(4.0 / mModel.Song().meterDen);

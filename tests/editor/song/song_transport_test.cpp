@@ -238,6 +238,17 @@ TEST(SongCommands, CopiesLeaveTheKeysToAllUntilSomebodyChooses) {
   EXPECT_EQ(desk.model.KeyTracks(), 1 << 3);
 }
 
+TEST(SongCommands, ACopyGoesBehindAClipThatWasMovedMeanwhile) {
+  Project song;
+  song.length = 64;
+  song.tracks[0].items = {MakeItem(16, 8)};
+  Desk desk(song);
+  desk.CopyFirstClip(0);
+  SongEdit(desk.model).song.tracks[0].items[0].start = 24;
+  for (int i = 0; i < 2; ++i) desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 0), "24+8 32+8 40+8");
+}
+
 TEST(SongCommands, WhatFindsNoRowIsNamed) {
   Project song;
   for (const int row : {2, 3, 4}) song.tracks[row].items = {MakeItem(0, 2)};

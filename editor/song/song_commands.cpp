@@ -226,7 +226,8 @@ void SongCommands::PasteGuests() {
   const float beside = board.Beside(beatThere, barThere), inBar = board.InBar(barThere);
   arrival.put = [this, tunes, place, beside, inBar, landing](Project& song, const std::vector<int>& rows,
                                                              bool isNew) -> std::string_view {
-    const ClipBoard& board = mModel.guests;
+    ClipBoard board = mModel.guests;
+    board.KeepSpeed(song.tempo);
     const auto bar = static_cast<float>(song.BeatsPerBar());
     const double line = isNew ? 0 : place;
     *landing = {line, line, !HasClips(song)};
@@ -247,7 +248,6 @@ void SongCommands::PasteGuests() {
     if (song.loopStart > beat || song.loopEnd < beat + room) song.loopStart = song.loopEnd = 0;
     if (beat + room > song.length + kHair) return "The copy has no room before the end of the song.";
     ClipBoard onRows = PutOnRows(board, tunes, rows);
-    onRows.KeepSpeed(song.tempo);
     FindRoomForSounds(song, onRows, static_cast<float>(beat), mModel.selection.IsEmpty() ? mModel.row : -1);
     PasteClips(song, onRows, static_cast<float>(beat), 0, [this](AutomationEnvelope& lane, int from, int to) {
       return mModel.Services().CarryLane(lane, from, to);

@@ -36,8 +36,7 @@ void SongModel::Load() {
   Refresh();
   // Chosen clips that an undo takes to other rows take the keys along.
   if (selection.Clips().size() == chosen && TracksOfChosen() != tracks) ArmChosenTracks();
-  // An undo that takes away the first clip of a row that sleeps gives the keys back to the sound.
-  if (chosen > 0 && selection.IsEmpty() && AreBare(tracks)) ForgetArmed();
+  LeaveBareRows();
   mCommitted = mSong;
   // The sound gets what was brought in order, so that both have the same song. It is no step: it would cut
   // off those that can be done again.
@@ -141,9 +140,7 @@ bool SongModel::Commit(bool keepsStep) {
     });
   }
   mWoken &= ~left;
-  // Whoever deletes the only clip of a row that sleeps has tapped there by mistake.
-  const int chosen = ChosenTracks();
-  if (!mIsRecording && (RowsWithClips(mCommitted) & chosen) != 0 && AreBare(chosen)) ForgetArmed();
+  LeaveBareRows();
   mCommitted = mSong;
   return true;
 }
@@ -278,6 +275,13 @@ void SongModel::ForgetArmed() {
   row = -1;
   mArmed = mArmedBefore = {};
   mAreMeant = false;
+}
+
+// Whoever deletes the only clip of a row that sleeps, or takes it back, has tapped there by mistake: the keys
+// go back to the sound.
+void SongModel::LeaveBareRows() {
+  const int chosen = ChosenTracks();
+  if (!mIsRecording && (RowsWithClips(mCommitted) & chosen) != 0 && AreBare(chosen)) ForgetArmed();
 }
 
 void SongModel::BeginAnew() {

@@ -134,6 +134,7 @@ class SongModel {
   int TracksOfChosen() const;
   bool AreBare(int tracks) const;  // they sleep, and no clip lies there
   void ForgetArmed();
+  void LeaveBareRows();
   void BlendIn(int blocks);
   int TracksWithNewMusic() const;
 

@@ -219,6 +219,21 @@ TEST_F(SongPlayedIn, ARowThatWasChosenKeepsTheKeys) {
 }
 
 // It is heard, so it is recorded: a follower plays the arpeggio of its leader with notes of its own.
+TEST_F(SongPlayedIn, AStrayTapThatIsTakenBackLeavesTheKeysToTheSound) {
+  SwitchOn(0b11);
+  open.velmora.ClearHistory();
+  ClickRow(4, 2);
+  Click(SongButton::kStep);
+  for (const int key : {60, 62}) Strike(key, 0.1);
+  Play(0.2);
+  ASSERT_EQ(Written(), 1 << 4);
+  while (open.velmora.CanUndo()) {
+    open.velmora.UndoParamChange();
+    Play(0.05);
+  }
+  EXPECT_EQ(Heard(), 0b11);
+}
+
 // One of them may only be heard through the other.
 TEST_F(SongPlayedIn, KeysPlayOnAllRowsThatWereUnlinkedAfterATake) {
   SwitchOn(0b11);
@@ -336,6 +351,7 @@ TEST_F(SongPlayedIn, APlainOscillatorThatJoinsAFinishedSoundIsAsLoudAsTheOthers)
   EXPECT_EQ(volume(), before);
   EXPECT_EQ(Written(), 0b11);
 
+  Play(0.05);
   Editor().Tools().model.ChooseRow(2);
   Click(SongButton::kRecord);
   Strike(60, 0.2);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdio>
 #include <map>
+#include <utility>
 
 #include "framework/graphics/faces.h"
 #include "framework/graphics/fitted_text.h"
@@ -68,12 +69,6 @@ FileChooser::FileChooser(EMode mode, std::string name, const std::string& folder
   AskToReplace(false);
 }
 
-// A new name can be typed at once.
-void FileChooser::OnInit() {
-  GoTo(mFolder);
-  if (mMode == EMode::Save) EditText(kRowText, mNameRect, ValidText(mName));
-}
-
 void FileChooser::FindPlaces() {
   const std::string home = HomeFolder();
   mPlaces.push_back({"Home", home, {}});
@@ -115,6 +110,8 @@ void FileChooser::LayOut() {
         y + kRow <= mPlacesRect.B ? IRECT::Sized(mPlacesRect.L, y, kPlacesWidth, kRow) : IRECT{};
   }
   MeasureList();
+  if (mMode == EMode::Save && !std::exchange(mIsPlaced, true))  // a new name can be typed at once
+    EditText(kRowText, mNameRect, ValidText(mName));
 }
 
 // --- Folder and list

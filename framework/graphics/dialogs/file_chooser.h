@@ -22,7 +22,7 @@ class FileChooser : public DialogControl {
   const std::vector<FileEntry>& Entries() const { return mEntries; }
   IRECT EntryRect(int entry) const;  // empty while it is scrolled away
 
-  void OnInit() override;
+  void OnInit() override { GoTo(mFolder); }
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
@@ -65,6 +65,7 @@ class FileChooser : public DialogControl {
   std::vector<Place> mPlaces;
   bool mReadable = true;
   bool mAsksToReplace = false;
+  bool mIsPlaced = false;
   int mSelected = -1, mHoveredEntry = -1, mHoveredPlace = -1;
   ScrollView mScroll;
   IRECT mPlacesRect, mPathRect, mListRect, mNameRect;

@@ -220,6 +220,7 @@ TEST_F(Dialogs, TheNameCanBeTypedIntoTheDialog) {
       const float bottom = 300 + 260 - 20;
       if (isClicked) s.hand().Click(500, bottom - 30 - 14 - 14);
       ASSERT_TRUE(s.g().IsTextEntryActive());
+      EXPECT_GT(s.g().GetTextEntryControl()->GetRECT().W(), 100);
       s.hand().Type(typed);
       if (isClicked) {
         s.hand().Click(400 + 340 - 20 - 44, bottom - 15);

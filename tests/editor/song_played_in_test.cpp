@@ -58,6 +58,15 @@ class SongPlayedIn : public testing::Test {
   void PlayUntil(double beat) {
     for (int i = 0; i < 1000 && !(Beat() >= beat && Beat() < beat + 0.2); ++i) Play(0.01);
   }
+  // Stops at a beat of the next round, with the microphone armed.
+  void SingOverTheTurn(double before, double stop) {
+    Click(SongButton::kRecord);
+    PlayUntil(before);
+    PlayUntil(stop);
+    Click(SongButton::kPlay);
+    ASSERT_TRUE(open.Until([&] { return !open.velmora.Song().IsMidiSeqMicTakeWaiting(); }));
+    Play(0.1);
+  }
   void Strike(int key, double seconds) {
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(key, 100));
     Play(seconds);
@@ -1057,12 +1066,7 @@ TEST_F(SongPlayedIn, AVoiceOverTheEndOfALoopIsOneTake) {
   open.velmora.Song().SetMidiSeqMicArmed(true);
   Play(0.1);
   open.velmora.ClearHistory();
-  Click(SongButton::kRecord);
-  PlayUntil(3);
-  PlayUntil(1);
-  Click(SongButton::kPlay);
-  ASSERT_TRUE(open.Until([&] { return !open.velmora.Song().IsMidiSeqMicTakeWaiting(); }));
-  Play(0.1);
+  SingOverTheTurn(3, 1);
   const auto clips = [&] { return Song().audioTracks[0].items.size(); };
   EXPECT_EQ(clips(), 2u);
   EXPECT_EQ(Editor().Tools().model.selection.Clips().size(), 2u);
@@ -1076,12 +1080,7 @@ TEST_F(SongPlayedIn, AVoiceOverTheEndOfALoopIsOneTake) {
   }
   EXPECT_FALSE(open.velmora.CanUndo());
 
-  Click(SongButton::kRecord);
-  PlayUntil(3);
-  PlayUntil(0.2);
-  Click(SongButton::kPlay);
-  ASSERT_TRUE(open.Until([&] { return !open.velmora.Song().IsMidiSeqMicTakeWaiting(); }));
-  Play(0.1);
+  SingOverTheTurn(3, 0.2);
   EXPECT_EQ(clips(), 1u) << "it was only stopped late";
 }
 
@@ -1092,12 +1091,7 @@ TEST_F(SongPlayedIn, WhoSingsToTheEndAndStopsLateKeepsTheFirstWord) {
   open.velmora.Song().SetMidiSeqMicArmed(true);
   Play(0.1);
   for (const float stop : {1.f, 5.f}) {
-    Click(SongButton::kRecord);
-    PlayUntil(7);
-    PlayUntil(stop);
-    Click(SongButton::kPlay);
-    ASSERT_TRUE(open.Until([&] { return !open.velmora.Song().IsMidiSeqMicTakeWaiting(); }));
-    Play(0.1);
+    SingOverTheTurn(7, stop);
     const auto clips = Song().audioTracks[0].items;
     EXPECT_EQ(clips.size(), stop == 1 ? 1u : 2u) << "more than a bar was meant";
     EXPECT_NEAR(clips.at(0).length, 8, 0.1);

@@ -17,8 +17,8 @@ using namespace velmora_seq;
 
 namespace {
 
-constexpr float kNewClip = 1;      // beats
-constexpr double kHair = 0.00001;  // beats that no ear or eye tells apart
+constexpr double kHair = 0.00001;     // beats that no ear or eye tells apart
+constexpr double kBeforeEnd = 0.001;  // beats: a click behind the end means the last one
 
 // Whoever deletes what he has copied wants it back where it was, as long as nothing else lies there.
 bool IsCut(const Project& song, const ClipBoard& board) {
@@ -339,11 +339,12 @@ void SongCommands::Place(int row, double beat) {
   std::vector<uint32_t> placed;
   {
     SongEdit edit(mModel);
-    const double step = mModel.Grid().step, length = edit.song.length;
-    const double start = std::clamp(SnapDown(beat, step), 0.0, std::max(length - step, 0.0));
-    const uint32_t clip = PlaceClip(edit.song, row, static_cast<float>(start), kNewClip);
+    const uint32_t last = NewIdentity();
+    const double place = std::clamp(beat, 0.0, edit.song.length - kBeforeEnd);
+    const uint32_t clip =
+        PlaceClip(edit.song, row, static_cast<float>(place), static_cast<float>(mModel.Grid().step));
     if (clip == 0) return edit.Cancel();
-    edit.arrived.insert(clip);
+    if (clip > last) edit.arrived.insert(clip);
     if (!edit.Finish()) return;
     for (const uint32_t copy : WithCopies(mModel.Song(), {clip}))
       placed.insert(copy == clip ? placed.begin() : placed.end(), copy);

@@ -16,10 +16,12 @@
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
 #include "instrument/sequencer/note_edits.h"
+#include "instrument/sequencer/record_clip.h"
 
 namespace velmora_seq {
 namespace {
 
+constexpr float kNewClip = 1;       // beats
 constexpr float kShortestPass = 1;  // beats: shorter overlaps are meant to fade
 constexpr float kAtTheEdge = 0.001f;
 
@@ -111,17 +113,13 @@ void RemoveClips(Project& song, const ClipSet& clips) {
 
 }  // namespace
 
-uint32_t PlaceClip(Project& song, int row, float start, float length) {
+uint32_t PlaceClip(Project& song, int row, float beat, float step) {
   if (!HasRow(song, row) || KindOfRow(row) != RowKind::kBlock) return 0;
-  Item clip;
-  clip.start = start;
-  clip.length = std::min(length, song.length - start);
-  if (!(clip.start >= 0 && clip.length > 0)) return 0;
-  clip.identity = NewIdentity();
-  std::vector<Item>& clips = ClipsOf(song, row);
-  const auto behind = std::upper_bound(clips.begin(), clips.end(), start,
-                                       [](float beat, const Item& other) { return beat < other.start; });
-  return clips.insert(behind, std::move(clip))->identity;
+  if (!(beat >= 0 && beat < song.length)) return 0;
+  const int index = ClipAt(song.tracks[row], beat, {{0, song.length}, step, kNewClip});
+  const uint32_t clip = song.tracks[row].items[index].identity;
+  SortClips(song);
+  return clip;
 }
 
 bool SplitClips(Project& song, const ClipSet& clips, float beat) {

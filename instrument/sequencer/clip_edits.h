@@ -5,8 +5,9 @@
 // What the song editor does to whole clips. Linked copies follow, unless a line says otherwise.
 namespace velmora_seq {
 
-// An empty clip for notes. Gives its identity, or 0 when the row takes none.
-uint32_t PlaceClip(Project& song, int row, float start, float length);
+// The clip for notes that lies at this beat, or a new one, which fills a step of the grid and at least a
+// beat. Gives its identity, or 0 when the row takes none.
+uint32_t PlaceClip(Project& song, int row, float beat, float step);
 
 // Cuts the clips that sound at the beat in two. The first part stays the one that it was. False when no clip
 // lies there.

@@ -79,15 +79,15 @@ Item* RecordClip::Find(Track& track) const {
 
 int ClipAt(Track& track, float place, const ClipRules& rules) {
   std::vector<Item>& items = track.items;
-  const auto there = std::find_if(items.begin(), items.end(),
-                                  [&](const Item& item) { return item.start <= place && place < End(item); });
-  if (there != items.end()) return static_cast<int>(there - items.begin());
+  for (int i = static_cast<int>(items.size()) - 1; i >= 0; --i)  // the last one is drawn above the others
+    if (items[i].start <= place && place < End(items[i]) - kOverlap) return i;
 
   Item clip;
   clip.identity = NewIdentity();
-  clip.start = rules.grid > 0 ? std::floor(place / rules.grid) * rules.grid : place;
+  clip.start = place;
+  if (rules.grid > 0) clip.start = std::min(std::floor(place / rules.grid + kOverlap) * rules.grid, place);
   for (const Item& item : items) {
-    if (End(item) <= place) clip.start = std::max(clip.start, End(item));
+    if (item.start <= place) clip.start = std::max(clip.start, End(item));
   }
   const float step = rules.grid > 0 ? rules.grid : kShortestStep;
   const float room = RoomEnd(track, clip.start, rules) - clip.start;

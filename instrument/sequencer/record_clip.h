@@ -12,7 +12,8 @@ struct ClipRules {
   float bar = 4;    // a new clip lasts as long, if there is room
 };
 
-// The clip that lies at this place, or a new one. Gives its index.
+// The clip that lies at this place: of several, the one that covers the others and is seen. Else a new one,
+// between the lines of the grid and its neighbours. Gives its index.
 int ClipAt(Track& track, float place, const ClipRules& rules);
 
 // Puts a note into a clip, in place of one that begins there on the same key. Notes of one key don't overlap:

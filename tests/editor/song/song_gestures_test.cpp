@@ -354,6 +354,18 @@ TEST(SongGestures, BeatsThatAreTappedInARowAreAsManyClips) {
   EXPECT_EQ(RowText(desk.fake.song, 0), "0+1 1+1 2+1 3+1");
 }
 
+// Or a double click would put two of them onto each other, and what is recorded isn't seen.
+TEST(SongGestures, FromAfarASecondClickMeetsTheClipThatTheFirstOneHasMade) {
+  Project song;
+  song.length = 32;
+  song.tracks[0].items = {MakeItem(5, 1)};
+  Desk desk(song);
+  ASSERT_EQ(desk.model.Grid().step, 2);
+  for (int click = 0; click < 2; ++click) desk.Click(desk.X(1.5), desk.Y(0));
+  desk.Click(desk.X(4.5), desk.Y(0));
+  EXPECT_EQ(RowText(desk.fake.song, 0), "0+2 4+1 5+1");
+}
+
 TEST(SongGestures, AClickOnAHandleTakesNoOtherRow) {
   Project song;
   song.tracks[0].items = {MakeItem(0, song.length)};

@@ -47,7 +47,7 @@ TEST(SongModel, WhatTheSongCantHoldIsRefusedWithTheReason) {
   const Project before = model.Song();
   {
     SongEdit edit(model);
-    for (int i = 0; i < kMaxItems; ++i) PlaceClip(edit.song, 7, 0, 1);
+    edit.song.tracks[7].items.assign(kMaxItems, MakeItem(0, 1));
     EXPECT_FALSE(edit.Finish());
   }
   EXPECT_EQ(fake.told, "The song holds more than 8192 clips with notes.");

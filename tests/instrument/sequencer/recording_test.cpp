@@ -248,7 +248,7 @@ TEST(Recording, LinkedCopiesFollowThoughOnlyOneOfThemIsPlayed) {
 }
 
 // As after a short phrase was pasted onto the beginning of a long one.
-TEST(Recording, OfClipsThatBeginTogetherTheOneThatLiesThereTakesAllNotes) {
+TEST(Recording, OfClipsThatBeginTogetherTheOneThatIsSeenTakesAllNotes) {
   Project song;
   for (const int row : {0, 2}) {
     song.tracks[row].items = {MakeItem(0, 2), MakeItem(0, 8)};
@@ -256,12 +256,13 @@ TEST(Recording, OfClipsThatBeginTogetherTheOneThatLiesThereTakesAllNotes) {
   }
   PrepareForEditing(song);
   Session session(song);
+  session.Play(59, 1, 1.5);  // on both: the later one is seen
   session.Play(60, 3, 3.5);
   session.Play(62, 7, 9);
   session.Stop();
   for (const int row : {0, 2}) {
     EXPECT_EQ(RowText(session.song, row), "0+2 0+9");
-    EXPECT_EQ(NotesText(session.song.tracks[row].items[1]), "60:3+0.5 62:7+2");
+    EXPECT_EQ(NotesText(session.song.tracks[row].items[1]), "59:1+0.5 60:3+0.5 62:7+2");
   }
 }
 

@@ -291,7 +291,7 @@ void FilePart::RenderToTrack() {
   const Project& song = mTools.model.Song();
   const float start = song.HasLoop() ? song.loopStart : 0;
   const float length = song.HasLoop() ? song.loopEnd - song.loopStart : song.length;
-  Render(path, [this, path, start, length](const FileServices::Rendered& rendered) {
+  Render(path, [this, path, start, length, tempo = song.tempo](const FileServices::Rendered& rendered) {
     if (!rendered.problem.empty()) return Tell(rendered.problem);
     if (!rendered.isComplete) return;
     SongEdit edit(mTools.model, SongEdit::By::kArrival);  // the track and its clip are one step
@@ -305,6 +305,7 @@ void FilePart::RenderToTrack() {
     clip.start = start;
     clip.length = length;
     clip.samplePath = path;
+    KeepOnBeat(clip, tempo, edit.song.tempo);
     const uint32_t identity = clip.identity;
     track.items.push_back(std::move(clip));
     mTools.model.view.rowToShow = row;

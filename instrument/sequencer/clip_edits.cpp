@@ -35,14 +35,8 @@ Item CutOff(Item& clip, float length) {
   rest.identity = NewIdentity();
   rest.start = clip.start + length;
   rest.length = clip.length - length;
-  if (IsAudio(clip)) {
-    // A reversed clip plays the end of its piece first.
-    if (clip.reverse)
-      clip.sourceOffset += rest.length * clip.rate;
-    else
-      rest.sourceOffset += length * clip.rate;
-  }
-  clip.length = length;
+  if (IsAudio(clip) && !clip.reverse) rest.sourceOffset += length * clip.rate;
+  Shorten(clip, length);
   CutNotes(clip, rest, length);
   return rest;
 }
@@ -241,6 +235,29 @@ void DeleteTake(Project& song, const ClipSet& clips, uint32_t since) {
     if (clip.notes.empty()) empty.insert(clip.identity);
   });
   DeleteClips(song, empty);
+}
+
+void Shorten(Item& clip, float length) {
+  // A reversed clip plays the end of its piece first.
+  if (IsAudio(clip) && clip.reverse) clip.sourceOffset += (clip.length - length) * clip.rate;
+  clip.length = length;
+}
+
+void EndLateSounds(std::vector<Item>& clips, const ClipSet& arrived) {
+  const auto part = [](Item& clip, const Item& next) {
+    const float late = EndOf(clip) - next.start;
+    const bool isLate = clip.start < next.start - kAtTheEdge && late > 0 && EndOf(clip) < EndOf(next) &&
+                        late < std::min(kShortestPass, clip.length / 2);
+    if (isLate) Shorten(clip, next.start - clip.start);
+  };
+  for (Item& clip : clips) {
+    if (!arrived.contains(clip.identity) || !IsAudio(clip)) continue;
+    for (Item& other : clips) {
+      if (arrived.contains(other.identity) || !IsAudio(other)) continue;
+      part(clip, other);
+      part(other, clip);
+    }
+  }
 }
 
 int AddAudioTrack(Project& song, float gain) {

@@ -25,6 +25,12 @@ void DeleteClips(Project& song, const ClipSet& clips);  // with what the wheels 
 // Only the notes that are younger than this identity. Clips that have no others go with them.
 void DeleteTake(Project& song, const ClipSet& clips, uint32_t since);
 
+// The clip ends after so many beats. What is heard first stays, also of a reversed sound.
+void Shorten(Item& clip, float length);
+// A voice is often stopped a moment late, and would lie over the first stroke of what comes next. Where one
+// of these clips and a sound that was there before overlap by less than a beat, the earlier one ends.
+void EndLateSounds(std::vector<Item>& clips, const ClipSet& arrived);
+
 // A new row for sounds, behind the others. -1 when the song has no room for it.
 int AddAudioTrack(Project& song, float gain = 1);
 // Passes of a voice that lie on each other in this row would fade each other out: the later ones get tracks

@@ -88,8 +88,8 @@ void ClipBoard::KeepSpeed(double songTempo) {
       const float room = hasNext ? entries[i + 1].clip.start - clip.start : 0;
       const bool overlaps = room < clip.length - kHair;
       clip.length *= ratio;
-      if (hasNext && !overlaps) clip.length = std::min(clip.length, room);
       clip.sourceOffset *= ratio;
+      if (hasNext && !overlaps && clip.length > room) Shorten(clip, room);
       for (AutomationEnvelope& lane : entries[i].lanes)
         for (AutomationPoint& point : lane.points) point.beat *= ratio;
     }
@@ -140,8 +140,9 @@ std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float be
     if (!HasRow(song, row) || KindOfRow(row) != KindOfRow(entry.row)) continue;
     Item clip = entry.clip;
     clip.start += beat - board.start;
-    clip.length = std::min(clip.length, song.length - clip.start);
+    if (EndOf(clip) > song.length) Shorten(clip, song.length - clip.start);
     if (!(clip.length > 0)) continue;
+    KeepOnBeat(clip, board.tempo, song.tempo);
     clip.identity = NewIdentity();
     for (Note& note : clip.notes) note.identity = NewIdentity();
     if (clip.linkId != 0) {
@@ -156,6 +157,7 @@ std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float be
     pasted.insert(isTop ? pasted.begin() : pasted.end(), clip.identity);
     ClipsOf(song, row).push_back(std::move(clip));
   }
+  for (AudioTrack& track : song.audioTracks) EndLateSounds(track.items, {pasted.begin(), pasted.end()});
   SortClips(song);
   DropSingleLinks(song);
   return pasted;

@@ -1,6 +1,7 @@
 #include "instrument/sequencer/project.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/regions.h"
@@ -105,21 +106,21 @@ Project RestoreEdit(const Project& current, const Project& stored) {
   return result;
 }
 
+void KeepOnBeat(Item& clip, double from, double to) {
+  const auto isTempo = [](double tempo) { return tempo >= kMinTempo && tempo <= kMaxTempo; };
+  if (clip.samplePath.empty() || !isTempo(from) || !isTempo(to) || std::fabs(to - from) <= 0.0001) return;
+  const double ratio = to / from;
+  clip.sourceOffset = static_cast<float>(std::max(0.0, clip.sourceOffset * ratio));
+  const double rate = std::clamp((clip.rate > 0.001f ? clip.rate : 1.0) * ratio, 0.01, 100.0);
+  // Back at the clip's own tempo it plays untouched, not through a stretch by a rounding error.
+  clip.rate = std::fabs(rate - 1) < 1e-6 ? 1.0f : static_cast<float>(rate);
+}
+
 void SetTempo(Project& project, double tempo) {
   if (!(tempo >= kMinTempo && tempo <= kMaxTempo)) return;
-  const double old = project.tempo;
-  project.tempo = tempo;
-  if (!(old >= kMinTempo && old <= kMaxTempo) || std::fabs(tempo - old) <= 0.0001) return;
-  const double ratio = tempo / old;
-  for (AudioTrack& track : project.audioTracks) {
-    for (Item& item : track.items) {
-      if (item.samplePath.empty()) continue;
-      item.sourceOffset = static_cast<float>(std::max(0.0, item.sourceOffset * ratio));
-      const double rate = std::clamp((item.rate > 0.001f ? item.rate : 1.0) * ratio, 0.01, 100.0);
-      // Back at the clip's own tempo it plays untouched, not through a stretch by a rounding error.
-      item.rate = std::fabs(rate - 1) < 1e-6 ? 1.0f : static_cast<float>(rate);
-    }
-  }
+  const double old = std::exchange(project.tempo, tempo);
+  for (AudioTrack& track : project.audioTracks)
+    for (Item& clip : track.items) KeepOnBeat(clip, old, tempo);
 }
 
 namespace {

@@ -173,6 +173,8 @@ void TakeView(Project& song, const Project& from);
 
 // Changes the tempo and keeps the audio clips on the beat. Ignores a tempo outside the limits.
 void SetTempo(Project& project, double tempo);
+// The same for a clip that comes from a song, or a time, of another tempo.
+void KeepOnBeat(Item& clip, double from, double to);
 
 // Changes the meter, and the length with it: a song has whole bars. An empty one keeps their number, any
 // other goes on to the end of its last bar. Back in the old meter it has its old length.

@@ -246,6 +246,62 @@ TEST(ClipEdits, SoundsComeAlongIntoAnotherSongAndKeepSpeedAndVolume) {
   EXPECT_NEAR(LanesOf(other, 10)[0].Evaluate(6, 0), 0.5f, 0.001f);
 }
 
+TEST(ClipEdits, ACopiedSoundStaysOnTheBeatInANewTempo) {
+  Project song;
+  song.audioTracks[0].items = {MakeClip(0, 4)};
+  song.audioTracks[0].items[0].sourceOffset = 1;
+  PrepareForEditing(song);
+  const ClipBoard board = CopyClips(song, Pick(song, {{9, 0}}));
+  for (const double tempo : {90.0, 120.0}) {
+    SetTempo(song, tempo);
+    PasteClips(song, board, 8, 0, kByHundreds);
+    const std::vector<Item>& clips = ClipsOf(song, 9);
+    ASSERT_EQ(clips.size(), 2u);
+    EXPECT_EQ(clips[1].length, 4);
+    EXPECT_EQ(clips[1].rate, clips[0].rate);
+    EXPECT_EQ(clips[1].sourceOffset, clips[0].sourceOffset);
+    ClipsOf(song, 9).pop_back();
+  }
+}
+
+TEST(ClipEdits, ASoundThatIsStoppedLateEndsWhereTheNextOneBegins) {
+  const struct {
+    Item there, copied;
+    float beat;
+    const char* row;
+  } cases[] = {{MakeClip(0, 8.9f), MakeClip(0, 4), 8, "0+8 8+4"},
+               {MakeClip(8, 4), MakeClip(0, 8.9f), 0, "0+8 8+4"},
+               {MakeClip(0, 9), MakeClip(0, 4), 8, "0+9 8+4"},       // a beat is meant to fade
+               {MakeClip(0, 8), MakeClip(0, 0.5f), 7, "0+8 7+0.5"},  // it sounds on behind that
+               {MakeClip(0, 1), MakeClip(0, 1), 0.25f, "0+1 0.25+1"}};
+  for (const auto& [there, copied, beat, row] : cases) {
+    Project song, other;
+    song.audioTracks[0].items = {there};
+    other.audioTracks[0].items = {copied};
+    PrepareForEditing(song);
+    PrepareForEditing(other);
+    PasteClips(song, CopyClips(other, Pick(other, {{9, 0}})), beat, 0, kByHundreds);
+    EXPECT_EQ(RowText(song, 9), row);
+  }
+  Project faded;  // by hand
+  faded.audioTracks[0].items = {MakeClip(0, 4.5f), MakeClip(4, 4)};
+  PrepareForEditing(faded);
+  PasteClips(faded, CopyClips(faded, Pick(faded, {{9, 0}, {9, 1}})), 8, 0, kByHundreds);
+  EXPECT_EQ(RowText(faded, 9), "0+4.5 4+4 8+4.5 12+4");
+}
+
+// Which is the end of its piece.
+TEST(ClipEdits, WhatIsHeardFirstOfAReversedSoundStaysWhenThereIsNoRoomForAll) {
+  Project song;
+  song.audioTracks[0].items = {MakeClip(0, 4)};
+  song.audioTracks[0].items[0].sourceOffset = 1;
+  song.audioTracks[0].items[0].reverse = true;
+  PrepareForEditing(song);
+  PasteClips(song, CopyClips(song, Pick(song, {{9, 0}})), 13, 0, kByHundreds);
+  EXPECT_EQ(RowText(song, 9), "0+4 13+3");
+  EXPECT_EQ(ClipsOf(song, 9)[1].sourceOffset, 2);
+}
+
 TEST(ClipEdits, CopiedVoicesFindTracksWhereTheyFadeOutNoOther) {
   Project song;
   song.audioTracks.resize(3, song.audioTracks[0]);

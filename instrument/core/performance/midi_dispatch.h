@@ -44,7 +44,7 @@ class MidiDispatch {
   void AddSongNote(int block, const iplug::IMidiMsg& msg, int lane, velmora_seq::NoteEntry entry);
   void PlaySongNotes(int frame);
   void PlayEditorNote(int block, const iplug::IMidiMsg& msg, int lane);
-  void SetSongWheels(const Wheels::Lines& lines, bool areRecorded, double seconds);
+  void SetSongWheels(const Wheels::Lines& lines, std::optional<Wheels::Whose> recorded, double seconds);
   // For every buffer in which the song rests. What rings out stays bent as it was; notes that are held don't.
   // True if there are any.
   bool RestSongWheels();

@@ -1,6 +1,7 @@
 #include "instrument/core/performance/wheels.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "instrument/sequencer/recorded_moves.h"
 
@@ -10,7 +11,8 @@ constexpr double kPassing = 0.1;  // seconds: a hand that bends from up to down 
 
 void Wheels::Turn(Kind wheel, int blocks, double to) {
   for (int b = 0; b < EngineView::kBlocks; ++b) {
-    if (blocks >> b & 1) mHands[wheel][b] = {to, 0, true, mLines[wheel][b].point};
+    const auto& lines = mLines[wheel][b];
+    if (blocks >> b & 1) mHands[wheel][b] = {to, 0, true, {lines[kOwn].point, lines[kOfAll].point}};
   }
   mView.wheels[wheel].store(static_cast<float>(to), std::memory_order_relaxed);
   Show();
@@ -25,16 +27,19 @@ void Wheels::Join(int blocks) {
   Show();
 }
 
-void Wheels::FollowSong(const Lines& lines, bool isRecorded, double seconds) {
+void Wheels::FollowSong(const Lines& lines, std::optional<Whose> recorded, double seconds) {
   for (size_t wheel = 0; wheel < mHands.size(); ++wheel) {
     for (size_t b = 0; b < mHands[wheel].size(); ++b) {
       Hand& hand = mHands[wheel][b];
       hand.rested += seconds;
-      if (lines[wheel][b].point < mLines[wheel][b].point) hand.point = -1;  // the song begins anew
+      for (int whose = 0; whose < kWhose; ++whose) {
+        const bool beginsAnew = lines[wheel][b][whose].point < mLines[wheel][b][whose].point;
+        if (beginsAnew) hand.points[whose] = -1;
+      }
     }
   }
   mLines = lines;
-  mIsRecorded = isRecorded;
+  mRecorded = recorded;
   Show();
 }
 
@@ -61,15 +66,23 @@ bool Wheels::IsAtRest(Kind wheel) const {
 
 bool Wheels::HearsHand(Kind wheel, int block) const {
   const Hand& hand = mHands[wheel][block];
-  const int point = mLines[wheel][block].point;
-  if (point < 0) return true;
+  const auto& lines = mLines[wheel][block];
+  if (lines[kOwn].point < 0 && lines[kOfAll].point < 0) return true;
   const bool isHeld = !velmora_seq::StandsAtRest(hand.stands);
-  const bool isPassing = mIsRecorded ? hand.point == point : hand.rested < kPassing;
+  const bool isPassing = !mRecorded && hand.rested < kPassing;
   return hand.hasTurned && (isHeld || isPassing);
 }
 
 double Wheels::Heard(Kind wheel, int block) const {
-  return HearsHand(wheel, block) ? mHands[wheel][block].stands : mLines[wheel][block].value;
+  const Hand& hand = mHands[wheel][block];
+  if (HearsHand(wheel, block)) return hand.stands;
+  double heard = 0;
+  for (int whose = 0; whose < kWhose; ++whose) {
+    const Line& line = mLines[wheel][block][whose];
+    const bool rests = mRecorded == whose && hand.hasTurned && hand.points[whose] == line.point;
+    if (!rests && std::fabs(line.value) > std::fabs(heard)) heard = line.value;
+  }
+  return heard;
 }
 
 void Wheels::Show() {

@@ -1,13 +1,15 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "instrument/core/audio/engine_view.h"
 
 // The one place that knows where the wheels stand. A block hears the hand. Where the song has a line for the
-// wheel, it hears that, until a hand turns the wheel, and again once the wheel has come to rest. While the
-// wheel is recorded, the line comes back with its next point only, as it will in the take: that gives back
-// what was heard. [with the state lock held]
+// wheel, it hears that, until a hand turns the wheel, and again once the wheel has come to rest. Of its own
+// line and that of all blocks, the one counts that is farther from rest. While the wheel is recorded, the
+// line that takes it comes back with its next point only, as it will in the take: that gives back what was
+// heard. [with the state lock held]
 class Wheels {
  public:
   explicit Wheels(EngineView& view) : mView(view) {}
@@ -18,11 +20,13 @@ class Wheels {
     double value = 0;
     int point = -1;  // how many of its points have passed; -1: there is no line
   };
-  using Lines = std::array<std::array<Line, EngineView::kBlocks>, EngineView::kWheels>;
+  enum Whose { kOwn, kOfAll, kWhose };
+  using Lines = std::array<std::array<std::array<Line, kWhose>, EngineView::kBlocks>, EngineView::kWheels>;
 
   void Turn(Kind wheel, int blocks, double to);
   void Join(int blocks);  // they hear the wheels as these stand now
-  void FollowSong(const Lines& lines, bool isRecorded, double seconds);  // for so long
+  // For so long. These lines take what is turned; none while nobody records.
+  void FollowSong(const Lines& lines, std::optional<Whose> recorded, double seconds);
   // Its lines count from now on, wherever the wheels stand.
   void BeginSong();
   // It rests: the hands bend these blocks alone.
@@ -33,9 +37,9 @@ class Wheels {
  private:
   struct Hand {
     double stands = 0;
-    double rested = 0;       // seconds
-    bool hasTurned = false;  // since the song began
-    int point = -1;          // of the line, when it did so last
+    double rested = 0;                          // seconds
+    bool hasTurned = false;                     // since the song began
+    std::array<int, kWhose> points = {-1, -1};  // of the lines, when it did so last
   };
   bool HearsHand(Kind wheel, int block) const;
   void Show();
@@ -43,5 +47,5 @@ class Wheels {
   EngineView& mView;
   std::array<std::array<Hand, EngineView::kBlocks>, EngineView::kWheels> mHands;
   Lines mLines;
-  bool mIsRecorded = false;
+  std::optional<Whose> mRecorded;
 };

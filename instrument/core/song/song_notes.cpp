@@ -153,14 +153,18 @@ void MidiDispatch::RecordKeys(int offset, const Strike& strike, bool wereDown) {
   });
 }
 
+// All blocks get it only when none of them records it by itself.
 void MidiDispatch::RecordWheel(const IMidiMsg& msg, int blocks) {
+  constexpr int kOfAll = 1 << velmora_seq::kGlobalTrack;
   const SequencerInput::Now& now = sequencer.now;
-  const int tracks = now.armed | (now.recording && sequencer.Takes() ? sequencer.mSeqInputMask & blocks : 0);
+  int tracks = now.armed | (now.recording && sequencer.Takes() ? sequencer.mSeqInputMask & blocks : 0);
+  if (tracks & ~kOfAll) tracks &= ~kOfAll;
   if (tracks && (now.running || now.counting)) sequencer.Record(msg, tracks);
 }
 
-void MidiDispatch::SetSongWheels(const Wheels::Lines& lines, bool areRecorded, double seconds) {
-  mWheels.FollowSong(lines, areRecorded, seconds);
+void MidiDispatch::SetSongWheels(const Wheels::Lines& lines, std::optional<Wheels::Whose> recorded,
+                                 double seconds) {
+  mWheels.FollowSong(lines, recorded, seconds);
   TurnWheels();
 }
 

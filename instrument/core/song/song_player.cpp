@@ -34,8 +34,7 @@ void SongPlayer::PrepareKeys(int frames) {
     HearKnobs();
     mWheels = {};
     PlayAutomation();
-    mKeys.SetSongWheels(mWheels, mState.mSeqRecording || mState.mParamRecord != 0,
-                        frames / mEngine.SampleRate());
+    mKeys.SetSongWheels(mWheels, RecordedWheels(), frames / mEngine.SampleRate());
   } else if (!mKeys.sequencer.now.running) {
     // Its last notes have ended by now.
     if (mKeys.RestSongWheels() || !(mEngine.RingsOut() || clips.RingsOut())) HearKnobs();
@@ -242,8 +241,17 @@ void SongPlayer::PlayLane(int track, const velmora_seq::AutomationEnvelope& lane
   const auto next = std::upper_bound(lane.points.begin(), lane.points.end(), beat,
                                      [](float b, const auto& point) { return b < point.beat; });
   const Wheels::Line line{bends ? 2 * amount - 1 : amount, static_cast<int>(next - lane.points.begin())};
-  for (int b = 0; b < kNumBlocks; ++b) {
-    if (track == b || track == velmora_seq::kGlobalTrack)
-      mWheels[bends ? EngineView::kBend : EngineView::kMod][b] = line;
+  auto& blocks = mWheels[bends ? EngineView::kBend : EngineView::kMod];
+  if (track < kNumBlocks) {
+    blocks[track][Wheels::kOwn] = line;
+  } else if (track == velmora_seq::kGlobalTrack) {
+    for (auto& lines : blocks) lines[Wheels::kOfAll] = line;
   }
+}
+
+// The lines of the blocks come first, see MidiDispatch::RecordWheel.
+std::optional<Wheels::Whose> SongPlayer::RecordedWheels() const {
+  const int armed = mState.mParamRecord;
+  if (mState.mSeqRecording || (armed & ~(1 << velmora_seq::kGlobalTrack))) return Wheels::kOwn;
+  return armed != 0 ? std::optional(Wheels::kOfAll) : std::nullopt;
 }

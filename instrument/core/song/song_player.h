@@ -2,6 +2,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "instrument/core/audio/audio_engine.h"
@@ -79,6 +80,7 @@ class SongPlayer final : public ISequencerPart {
   bool HasLane(int target) const;
   void PlayAutomation();
   void PlayLane(int track, const velmora_seq::AutomationEnvelope& lane, float beat);
+  std::optional<Wheels::Whose> RecordedWheels() const;
   double MixTrack(int track, double* left, double* right);
 
   AudioEngine& mEngine;

@@ -317,6 +317,32 @@ TEST_F(SongPlayed, PitchBendOnTheGlobalTrackBendsAllBlocksWhileItPlays) {
   EXPECT_EQ(velmora.Block(0).mPitchBendValue, 0);
 }
 
+// A bent note of one block, and a dive of all.
+TEST_F(SongPlayed, OfABlocksWheelAndThatOfAllTheOneCountsThatIsFartherFromRest) {
+  Project song;
+  const auto bend = [](std::vector<velmora_seq::AutomationPoint> points) {
+    return MakeEnvelope(velmora_seq::kTargetPitchBend, std::move(points));
+  };
+  song.tracks[0].envelopes = {bend({{0, 0.5f}, {1, 0.75f}, {2, 0.75f}, {2.1f, 0.5f}})};
+  song.tracks[velmora_seq::kGlobalTrack].envelopes = {bend({{0, 0.5f}, {3, 0.5f}, {3.1f, 0}, {4, 0.5f}})};
+  Install(song);
+  for (const auto& [beat, own, others] : {std::tuple(1.5, 0.5, 0.0), {2.5, 0.0, 0.0}, {3.1, -1.0, -1.0}}) {
+    Start(beat);
+    player.Play(64);
+    EXPECT_NEAR(velmora.Block(0).mPitchBendValue, own, 0.01) << beat;
+    EXPECT_NEAR(velmora.Block(1).mPitchBendValue, others, 0.01) << beat;
+  }
+  // A take of block 1 puts its own line to rest, and leaves the dive.
+  velmora.Song().SetMidiSeqRecording(true);
+  Start(0.5);
+  player.Send(iplug::IMidiMsg::PitchWheel(-0.4), player.now + 24000);
+  player.Send(iplug::IMidiMsg::PitchWheel(0), player.now + 26000);
+  player.Play(30000);
+  EXPECT_EQ(velmora.Block(0).mPitchBendValue, 0);
+  player.Play(static_cast<int>(2.6 * 24000) - 30000);
+  EXPECT_LT(velmora.Block(0).mPitchBendValue, -0.9);
+}
+
 // A hand that has corrected it in one pass of a loop hears the line again in the next.
 TEST_F(SongPlayed, ALineThatIsRecordedComesBackWithEachPass) {
   Project song;
@@ -579,6 +605,10 @@ TEST_F(SongPlayed, WheelsAndKnobsAreRecordedOnArmedTracks) {
   velmora.Song().SetSequencerEditor(&editor);
   velmora.Song().SetGlobalParamRecordActive(true);
   EXPECT_EQ(editor.changed, 0x100u);
+  player.Send(iplug::IMidiMsg::PitchWheel(0.3, 0), player.now);
+  player.Play(512);
+  ASSERT_TRUE(velmora.Song().ReadMidiSequencerInput(input));
+  EXPECT_EQ(input.recordMask, 3) << "the blocks' own lines suffice";
   velmora.Song().RecordTouchedSequencerParameter(GlobalParam::kSpectralBlend + 1);
   velmora.Song().RecordTouchedSequencerParameter(GlobalParam::kSpectralBlend + 2);  // not armed
   velmora.Song().RecordTouchedSequencerParameter(GlobalParam::kMacro);

@@ -236,7 +236,8 @@ void NoteDesk::Paste() {
   const double line = std::clamp(Snap(Cursor()), 0.0, std::max(length - step, 0.0));
   const double place = goesOn ? mCopies.Place() : std::max(line + mCopiedLead, 0.0);
   if (place > length - kHair)
-    return mTools.model.Services().Tell("The copy has no room before the end of the clip.");
+    return mTools.model.Services().Tell(
+        "The copy has no room before the end of the clip. Make the clip longer in the song.");
   NoteChoice pasted;
   Change([&](Item& its) { pasted = PasteNotes(its, mCopied, static_cast<float>(place)); });
   if (!goesOn) mCopies.Begin(Cursor(), place);

@@ -155,7 +155,7 @@ void SongCommands::Paste() {
   const auto unit = static_cast<float>(4.0 / mModel.Song().meterDen);
   const double beside = board.Beside(unit, bar);
   if (!goesOn && std::fabs(std::remainder(beat, unit)) < kHair) beat = std::max(beat + beside, 0.0);
-  if (beat > last) return mModel.Services().Tell("The copy has no room before the end of the song.");
+  if (beat > last) return mModel.Services().Tell(kNoRoomInSong);
 
   // Back to their rows, unless another one was chosen since that can take them.
   const int row = mModel.FocusedRow();

@@ -17,8 +17,14 @@ class CopyRow {
     mSpots = {{{}, cursor, place}};
     mAt = 0;
   }
+  // One that has changed nothing leaves no trace, and goes with the one before it.
   void Add(Copy copy, double cursor, double place) {
     mSpots.resize(mAt + 1);  // those that are gone won't come back
+    if (copy.empty()) {
+      mSpots[mAt].cursor = cursor;
+      mSpots[mAt].place = place;
+      return;
+    }
     mSpots.push_back({std::move(copy), cursor, place});
     ++mAt;
   }

@@ -49,12 +49,20 @@ void LaneDesk::Leave() {
 void LaneDesk::Follow() {
   const SongModel& model = mTools.model;
   mTools.model.LayLanes([this](int32_t target) { return mServices.ValueOf(target); });
+  FollowPlayhead();
   if (mFocused.row < 0) return;
   FollowLane();
   const bool isThere = Lane() && ShowsLanes(model.Song(), mFocused.row);
   if (!isThere || !model.selection.IsEmpty()) return Leave();
   FollowPoints();
   FollowCopies();
+}
+
+void LaneDesk::FollowPlayhead() {
+  const int moves = mTools.transport.Moves();
+  if (std::exchange(mMoves, moves) == moves) return;
+  MoveCursor(mTools.transport.Cursor());
+  mTools.model.Touch();
 }
 
 void LaneDesk::FollowLane() {
@@ -80,7 +88,9 @@ void LaneDesk::FollowPoints() {
 
 void LaneDesk::FollowCopies() {
   const bool rests = mCursor == mCopies.Cursor();
-  const auto isThere = [this](const AutomationPoint& point) { return HasPoint(Lane()->points, point); };
+  const auto isThere = [this](const Trace& trace) {
+    return HasPoint(Lane()->points, trace.point) == trace.isThere;
+  };
   if (!mCopies.Follow(isThere) || !rests) return;
   mCursor = mCopies.Cursor();
   mTools.model.Touch();
@@ -205,16 +215,15 @@ void LaneDesk::TurnShape() {
 }
 
 void LaneDesk::Copy() {
+  Follow();
   const AutomationEnvelope* lane = Lane();
-  if (!lane) return;
-  std::vector<AutomationPoint> copied = CopyPoints(*lane, mChosen);
-  if (copied.empty()) return;
-  mCopied = std::move(copied);
-  const double step = mTools.model.Grid().step, start = mCopied.front().beat, end = mCopied.back().beat;
+  if (!lane || mChosen.empty()) return;
+  const CopiedPoints chosen = CopyPoints(*lane, mChosen);
+  const double step = mTools.model.Grid().step, start = chosen.points.front().beat;
   const double hair = std::min<double>(kBeside, step / 4);  // beside a line it counts as there
-  // The last point stays: the next curve begins behind it.
-  mCopiedLength =
-      std::max(SnapUp(end - hair, step) - SnapDown(start + hair, step), end - start + 2 * kPointsApart);
+  const double end = SnapUp(start + chosen.Length() - hair, step);
+  mCopiedLength = std::max(end - SnapDown(start + hair, step), step);
+  mCopied = CopyPoints(*lane, mChosen, static_cast<float>(mCopiedLength));
   mCopies.Begin(mCursor, start + mCopiedLength);
   mTools.model.Touch();
 }
@@ -222,27 +231,34 @@ void LaneDesk::Copy() {
 void LaneDesk::Paste() {
   mTools.model.Follow();  // an undo may have come since the last frame
   Follow();
-  if (!Lane() || mCopied.empty()) return;
+  if (!Lane() || mCopied.points.empty()) return;
   PointChoice pasted;
   const float length = mTools.model.Song().length;
   const bool goesOn = mCursor == mCopies.Cursor();
-  const double place = goesOn ? mCopies.Place() : mCursor;
-  if (goesOn && place + mCopied.back().beat - mCopied.front().beat > length + kPointsApart)
-    return mTools.model.Services().Tell("The copy has no room before the end of the song.");
-  std::vector<AutomationPoint> copy;
+  double place = goesOn ? mCopies.Place() : mCursor;
+  if (mCopied.Length() > length || (goesOn && !mCopied.Fits(static_cast<float>(place), length)))
+    return mTools.model.Services().Tell(kNoRoomInSong);
+  std::vector<AutomationPoint> before;
   Change([&](AutomationEnvelope& lane) {
-    const std::vector<AutomationPoint> before = lane.points;
+    before = lane.points;
     pasted = PastePoints(lane, mCopied, static_cast<float>(place), length);
-    for (const int i : pasted) copy.push_back(lane.points[i]);
-    // Those that lay there already don't tell whether the copy is there.
-    const auto isNew = [&](const AutomationPoint& point) { return !HasPoint(before, point); };
-    if (std::any_of(copy.begin(), copy.end(), isNew)) std::erase_if(copy, std::not_fn(isNew));
   });
   if (pasted.empty()) return;
   Choose(std::move(pasted));
+  place = std::min<double>(place, Lane()->points[*mChosen.begin()].beat);
   if (!goesOn) mCopies.Begin(mCursor, place);
   mCursor = std::min<double>(place + mCopiedLength, length);
-  mCopies.Add(std::move(copy), mCursor, place + mCopiedLength);
+  mCopies.Add(TracesOf(before), mCursor, place + mCopiedLength);
+}
+
+std::vector<LaneDesk::Trace> LaneDesk::TracesOf(const std::vector<AutomationPoint>& before) const {
+  std::vector<Trace> traces;
+  for (const int i : mChosen)
+    if (!HasPoint(before, Lane()->points[i])) traces.push_back({Lane()->points[i]});
+  if (!traces.empty()) return traces;
+  for (const AutomationPoint& point : before)
+    if (!HasPoint(Lane()->points, point)) traces.push_back({point, false});
+  return traces;
 }
 
 }  // namespace editor

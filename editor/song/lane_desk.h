@@ -31,7 +31,7 @@ class LaneDesk {
   bool Draws() const { return mDraws; }  // a drag draws a line
   void ToggleDrawing(const Place& place);
   velmora_seq::PointChoice ChosenInView() const;
-  double Cursor() const { return mCursor; }  // where the next paste goes
+  double Cursor() const { return mCursor; }  // where the next paste goes; the playhead takes it along
   void MoveCursor(double beat);
 
   // The point in the hand, or the one whose way to the next is being bent: its value is shown; -1 for none.
@@ -52,7 +52,7 @@ class LaneDesk {
   void TurnShape();
   void Copy();
   void Paste();
-  bool CanPaste() const { return !mCopied.empty(); }
+  bool CanPaste() const { return !mCopied.points.empty(); }
   template <class F>
   void Change(F change) {
     SongEdit edit(mTools.model);
@@ -74,18 +74,27 @@ class LaneDesk {
  private:
   SongTools& mTools;
   LaneServices& mServices;
+  void FollowPlayhead();
   void FollowLane();
   void FollowPoints();
   void FollowCopies();
+
+  // By which a copy is known: its points, or, if all of them lay there already, those that gave way to it.
+  struct Trace {
+    velmora_seq::AutomationPoint point;
+    bool isThere = true;
+  };
+  std::vector<Trace> TracesOf(const std::vector<velmora_seq::AutomationPoint>& before) const;
 
   Place mFocused;
   int32_t mTarget = 0;  // of that lane: it moves up when one above it goes
   velmora_seq::PointChoice mChosen;
   std::vector<velmora_seq::AutomationPoint> mKnown;  // the lane's points, as they were when these were chosen
 
-  std::vector<velmora_seq::AutomationPoint> mCopied;
+  velmora_seq::CopiedPoints mCopied;
   double mCopiedLength = 0;  // in whole steps of the grid
-  CopyRow<std::vector<velmora_seq::AutomationPoint>> mCopies;
+  CopyRow<std::vector<Trace>> mCopies;
+  int mMoves = 0;  // of the playhead
   bool mDraws = false;
   Held mHeld;
   double mCursor = 0;

@@ -50,6 +50,9 @@ class MovePoints final : public SongGesture {
     });
     return nullptr;
   }
+  void Release(const SongPointer& at) override {
+    if (!mEdit && !at.mod.C && !at.mod.S && mDesk.Chosen().contains(mIndex)) mDesk.Choose({mIndex});
+  }
 
  private:
   SongTools& mTools;

@@ -4,11 +4,15 @@
 #include <cmath>
 
 #include "instrument/sequencer/automation.h"
+#include "instrument/sequencer/moved_lane.h"
 
 namespace velmora_seq {
 namespace {
 
 using Points = std::vector<AutomationPoint>;
+
+constexpr float kJump = 0.0003f;         // beats: closer points are the two ends of a jump
+constexpr float kStopsBefore = 0.0005f;  // a pulled point comes no closer to its neighbour, and makes none
 
 bool IsAtOnePlace(float a, float b) {
   return std::fabs(a - b) < kPointsApart / 2;
@@ -17,6 +21,19 @@ bool IsAtOnePlace(float a, float b) {
 Points::iterator PlaceOf(Points& points, float beat) {
   return std::lower_bound(points.begin(), points.end(), beat - kPointsApart / 2,
                           [](const AutomationPoint& point, float b) { return point.beat < b; });
+}
+
+// Gives the new points.
+PointChoice PutLine(AutomationEnvelope& lane, const Points& curve, float songLength) {
+  if (curve.size() == 1) return {PutPoint(lane, curve[0])};  // or it would be a needle
+  lane.points = PutPiece(lane, curve, songLength);
+  PointChoice points;
+  for (int i = 0; i < std::ssize(lane.points); ++i) {
+    if (lane.points[i].beat > curve.front().beat - kPointsApart / 2 &&
+        lane.points[i].beat < curve.back().beat + kPointsApart / 2)
+      points.insert(i);
+  }
+  return points;
 }
 
 }  // namespace
@@ -48,30 +65,40 @@ void RemovePoints(AutomationEnvelope& lane, const PointChoice& points) {
   std::erase_if(lane.points, [&](const AutomationPoint&) { return points.contains(index++); });
 }
 
-Points CopyPoints(const AutomationEnvelope& lane, const PointChoice& points) {
-  Points copied;
+CopiedPoints CopyPoints(const AutomationEnvelope& lane, const PointChoice& points, float length) {
+  CopiedPoints copied;
   for (const int i : points) {
-    if (i >= 0 && i < std::ssize(lane.points)) copied.push_back(lane.points[i]);
+    if (i >= 0 && i < std::ssize(lane.points)) copied.points.push_back(lane.points[i]);
   }
+  const float rest = length - copied.Length();
+  if (copied.points.size() > 1 && rest > 2 * kPointsApart)
+    copied.rest = SliceAutomation(lane, copied.points.back().beat, rest);
   return copied;
 }
 
-PointChoice PastePoints(AutomationEnvelope& lane, const Points& copied, float beat, float songLength) {
-  PointChoice pasted;
-  if (copied.empty()) return pasted;
-  const float length = copied.back().beat - copied.front().beat;
-  if (length > songLength) return pasted;
-  const float offset = std::clamp(beat, 0.0f, songLength - length) - copied.front().beat;
-  for (AutomationPoint point : copied) {
-    point.beat += offset;
-    PutPoint(lane, point);
+bool CopiedPoints::Fits(float beat, float songLength) const {
+  return beat + Length() < songLength + kJump;  // the other end of a jump needs no room
+}
+
+PointChoice PastePoints(AutomationEnvelope& lane, const CopiedPoints& copied, float beat, float songLength) {
+  const float length = copied.Length();
+  if (copied.points.empty() || length > songLength) return {};
+  Points points = copied.points;
+  const float place = copied.Fits(beat, songLength) ? beat : songLength - length;
+  const float offset = std::max(place, 0.0f) - points.front().beat;
+  for (AutomationPoint& point : points) point.beat += offset;
+  while (points.back().beat > songLength) points.pop_back();
+
+  const float last = points.back().beat, room = songLength - last;
+  if (!copied.rest.points.empty() && room > 2 * kPointsApart) {
+    const float rest = std::min(copied.rest.points.back().beat, room);
+    points.pop_back();
+    for (AutomationPoint point : SliceAutomation(copied.rest, 0, rest).points) {
+      point.beat += last;
+      points.push_back(point);
+    }
   }
-  for (int i = 0; i < std::ssize(lane.points); ++i) {
-    const float at = lane.points[i].beat - offset;
-    if (std::any_of(copied.begin(), copied.end(), [&](const auto& p) { return IsAtOnePlace(p.beat, at); }))
-      pasted.insert(i);
-  }
-  return pasted;
+  return PutLine(lane, points, songLength);
 }
 
 void BendSegment(AutomationEnvelope& lane, int point, float curve) {
@@ -100,15 +127,23 @@ PointDrag::PointDrag(const AutomationEnvelope& lane, const PointChoice& points, 
     : mBefore(lane.points), mPoints(points), mBack(songLength), mAhead(songLength), mDown(1), mUp(1) {
   const int count = static_cast<int>(mBefore.size());
   std::erase_if(mPoints, [&](int i) { return i < 0 || i >= count; });
+  const auto jumps = [&](int i) { return mBefore[i + 1].beat - mBefore[i].beat < kJump; };
   for (const int i : mPoints) {
-    const AutomationPoint& point = mBefore[i];
-    mDown = std::min(mDown, point.value);
-    mUp = std::min(mUp, 1 - point.value);
+    mDown = std::min(mDown, mBefore[i].value);
+    mUp = std::min(mUp, 1 - mBefore[i].value);
+    if (i > 0 && jumps(i - 1)) mOtherEnds.insert(i - 1);
+    if (i + 1 < count && jumps(i)) mOtherEnds.insert(i + 1);
+  }
+  for (const int i : mPoints) mOtherEnds.erase(i);
+
+  const auto moves = [&](int i) { return mPoints.contains(i) || mOtherEnds.contains(i); };
+  for (int i = 0; i < count; ++i) {
+    if (!moves(i)) continue;
     float low = 0, high = songLength;
-    if (i > 0 && !mPoints.contains(i - 1)) low = mBefore[i - 1].beat + kPointsApart;
-    if (i + 1 < count && !mPoints.contains(i + 1)) high = mBefore[i + 1].beat - kPointsApart;
-    mBack = std::min(mBack, std::max(point.beat - low, 0.0f));
-    mAhead = std::min(mAhead, std::max(high - point.beat, 0.0f));
+    if (i > 0 && !moves(i - 1)) low = mBefore[i - 1].beat + kStopsBefore;
+    if (i + 1 < count && !moves(i + 1)) high = mBefore[i + 1].beat - kStopsBefore;
+    mBack = std::min(mBack, std::max(mBefore[i].beat - low, 0.0f));
+    mAhead = std::min(mAhead, std::max(high - mBefore[i].beat, 0.0f));
   }
 }
 
@@ -119,6 +154,10 @@ void PointDrag::Move(AutomationEnvelope& lane, float beats, float value) const {
   for (const int i : mPoints) {
     lane.points[i].beat = mBefore[i].beat + beats;
     lane.points[i].value = mBefore[i].value + value;
+  }
+  for (const int i : mOtherEnds) {
+    const bool isPushed = (beats > 0) == (i > *mPoints.begin());
+    lane.points[i].beat = mBefore[i].beat + (mPoints.size() > 1 || isPushed ? beats : 0);
   }
 }
 
@@ -135,18 +174,8 @@ PointChoice LineDraw::DrawTo(AutomationEnvelope& lane, float beat, float value) 
   PutPoint(mDrawn, to);
   mLast = to;
 
-  const float start = drawn.front().beat, length = drawn.back().beat - start;
-  AutomationEnvelope moved = mDrawn;
-  for (AutomationPoint& point : moved.points) point.beat -= start;
   lane.points = mBefore.points;
-  PasteAutomation(lane, moved, start, length, mSongLength);
-  PointChoice points;
-  for (int i = 0; i < std::ssize(lane.points); ++i) {
-    if (lane.points[i].beat > start - kPointsApart / 2 &&
-        lane.points[i].beat < start + length + kPointsApart / 2)
-      points.insert(i);
-  }
-  return points;
+  return PutLine(lane, drawn, mSongLength);
 }
 
 }  // namespace velmora_seq

@@ -26,11 +26,21 @@ AutomationEnvelope FlatLane(int32_t target, std::string name, float value, float
 int PutPoint(AutomationEnvelope& lane, const AutomationPoint& point);
 void RemovePoints(AutomationEnvelope& lane, const PointChoice& points);
 
-std::vector<AutomationPoint> CopyPoints(const AutomationEnvelope& lane, const PointChoice& points);
-// The first one comes to the beat, or earlier where the last one would leave the song. Gives the new ones;
-// nothing for those that take longer than the song.
-PointChoice PastePoints(AutomationEnvelope& lane, const std::vector<AutomationPoint>& copied, float beat,
-                        float songLength);
+struct CopiedPoints {
+  std::vector<AutomationPoint> points;
+  // How the line went on from the last one, at 0: so copies in a row leave nothing of the old curve between
+  // them.
+  AutomationEnvelope rest;
+
+  float Length() const { return points.empty() ? 0 : points.back().beat - points.front().beat; }
+  bool Fits(float beat, float songLength) const;  // from there on
+};
+// With the rest, they last so long; one alone has none.
+CopiedPoints CopyPoints(const AutomationEnvelope& lane, const PointChoice& points, float length = 0);
+// The first one comes to the beat, or earlier where the last one would leave the song. A curve takes the
+// place of what lies there, and a single point goes into it. Gives the new ones; nothing for those that take
+// longer than the song.
+PointChoice PastePoints(AutomationEnvelope& lane, const CopiedPoints& copied, float beat, float songLength);
 
 // Bends the way from this point to the next one, -1 to 1.
 void BendSegment(AutomationEnvelope& lane, int point, float curve);
@@ -38,6 +48,7 @@ void BendSegment(AutomationEnvelope& lane, int point, float curve);
 void TurnShape(AutomationEnvelope& lane, const PointChoice& points);
 
 // Points in the hand. They stop as one at the song's ends, at the lane's edges and before their neighbours.
+// Where the line jumps, its other end goes along: a curve takes it both ways, a single point only pushes it.
 class PointDrag {
  public:
   PointDrag() = default;
@@ -46,7 +57,7 @@ class PointDrag {
 
  private:
   std::vector<AutomationPoint> mBefore;
-  PointChoice mPoints;
+  PointChoice mPoints, mOtherEnds;
   float mBack = 0, mAhead = 0, mDown = 0, mUp = 0;
 };
 

@@ -89,6 +89,15 @@ void Heal(Points& points, const std::vector<Cut>& cuts) {
 
 }  // namespace
 
+Points PutPiece(const AutomationEnvelope& lane, const Points& piece, float songLength) {
+  const float before = piece.front().beat - kSeam, behind = piece.back().beat + kSeam;
+  Points points = Until(lane, before);
+  Append(points, piece, 0);
+  Append(points, From(lane, behind, songLength), 0);
+  Heal(points, {{before}, {behind}});
+  return points;
+}
+
 std::vector<AutomationPoint> MoveStretches(const AutomationEnvelope& lane, const Stretches& moved,
                                            float beats, float songLength) {
   if (lane.points.size() < 2) return lane.points;  // one level everywhere

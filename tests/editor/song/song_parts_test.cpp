@@ -604,8 +604,8 @@ TEST(SongParts, ACurveThatWasPlayedIsCopiedToTheNextBar) {
   song.lanes.Desk().Copy();
   song.lanes.Desk().Paste();
   const auto& points = song.fake.song.tracks[0].envelopes[0].points;
-  ASSERT_EQ(points.size(), 5u);
-  EXPECT_NEAR(points[3].beat, 7.97f, 0.001f);
+  EXPECT_NEAR(points[*song.lanes.Desk().Chosen().begin()].beat, 7.97f, 0.001f);
+  EXPECT_NEAR(points.back().beat, 11.97f, 0.001f) << "as long as its bar";
 }
 
 TEST(SongParts, ACopyOfACurveThatIsUndoneLeavesItsPlaceToTheNext) {
@@ -624,12 +624,61 @@ TEST(SongParts, ACopyOfACurveThatIsUndoneLeavesItsPlaceToTheNext) {
   song.Click(SongButton::kCopy);
   for (int i = 0; i < 3; ++i) {
     song.Click(SongButton::kPaste);
-    EXPECT_EQ(beats(), "0 35 40 75 160 ") << i;
+    EXPECT_EQ(beats(), "0 35 40 75 80 160 ") << i;
     song.fake.Undo();
     if (i == 1) song.Window().Advance(0.05);
   }
   for (int i = 0; i < 2; ++i) song.Click(SongButton::kPaste);
-  EXPECT_EQ(beats(), "0 35 40 75 80 115 160 ") << "the next one comes behind it";
+  EXPECT_EQ(beats(), "0 35 40 75 80 115 120 160 ") << "the next one comes behind it";
+  song.fake.Undo();
+  song.Click(SongButton::kPaste);
+  EXPECT_EQ(beats(), "0 35 40 75 80 115 120 160 ");
+  for (int i = 0; i < 2; ++i) song.Click(SongButton::kPaste);
+  EXPECT_EQ(song.fake.told, "The copy has no room before the end of the song. BARS makes it longer.");
+}
+
+// A click on the ruler says where, as for clips. Near the song's end the curve comes earlier, each time.
+TEST(SongParts, ACurveIsPastedWhereThePlayheadWasPut) {
+  Project project = OneClip();
+  project.tracks[0].lanesShown = true;
+  project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.5f}, {1, 0.8f}, {3, 0.2f}, {16, 0.5f}})};
+  Song song(project);
+  const auto first = [&] {
+    const auto& chosen = song.lanes.Desk().Chosen();
+    return song.fake.song.tracks[0].envelopes[0].points[*chosen.begin()].beat;
+  };
+  song.lanes.Desk().Focus({0, 0});
+  song.lanes.Desk().Choose({1, 2});
+  song.Click(SongButton::kCopy);
+  for (const auto& [click, place] : {std::pair(8.f, 8.f), {4.f, 4.f}, {15.f, 14.f}}) {
+    song.Click(song.X(click), song.tools.places.ruler.B - 5);
+    for (int i = 0; i < 2; ++i) {
+      song.Click(SongButton::kPaste);
+      EXPECT_EQ(first(), place);
+      song.fake.Undo();
+    }
+  }
+}
+
+TEST(SongParts, AClickMeansOneOfTheChosenPoints) {
+  Project project = OneClip();
+  project.tracks[0].lanesShown = true;
+  project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.5f}, {4, 0.8f}, {8, 0.2f}, {16, 0.5f}})};
+  for (const bool isDoubleClick : {false, true}) {
+    Song song(project);
+    const float y = LanePlaces(song.tools.places, *song.tools.places.Find(0), 0).YOf(0.8f);
+    song.lanes.Desk().Focus({0, 0});
+    song.lanes.Desk().Choose({0, 1, 2});
+    if (isDoubleClick) {
+      song.DoubleClick(song.X(4), y);
+    } else {
+      song.Click(song.X(4), y);
+      song.Key(kVK_DELETE);
+    }
+    const auto& points = song.fake.song.tracks[0].envelopes[0].points;
+    ASSERT_EQ(points.size(), 3u);
+    EXPECT_EQ(points[1].beat, 8);
+  }
 }
 
 // What a wheel did below a clip goes with it, and its lane when nothing is left there.

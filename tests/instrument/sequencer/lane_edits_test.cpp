@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "instrument/sequencer/songs.h"
 
 namespace velmora_seq {
@@ -54,14 +56,54 @@ TEST(LaneEdits, ALineReplacesWhatItPassesOver) {
 
 TEST(LaneEdits, CopiedPointsMoveBackFromTheSongsEnd) {
   AutomationEnvelope lane = MakeEnvelope(0, {{1, 0.1f}, {3, 0.2f}, {7, 0.3f}});
-  const auto copied = CopyPoints(lane, {0, 2, 9});
-  ASSERT_EQ(copied.size(), 2u);
-  EXPECT_EQ(PastePoints(lane, copied, 14, 16), (PointChoice{3, 4}));
-  EXPECT_EQ(lane.points[3].beat, 10);
-  EXPECT_EQ(lane.points[4].beat, 16);
+  const CopiedPoints copied = CopyPoints(lane, {0, 2, 9});
+  ASSERT_EQ(copied.points.size(), 2u);
+  EXPECT_EQ(PastePoints(lane, copied, 14, 16), (PointChoice{4, 5}));
+  EXPECT_EQ(lane.points[4].beat, 10);
+  EXPECT_EQ(lane.points[5].beat, 16);
   EXPECT_TRUE(PastePoints(lane, copied, 0, 5).empty());
   RemovePoints(lane, {0, 3});
-  EXPECT_EQ(lane.points.size(), 3u);
+  EXPECT_EQ(lane.points.size(), 4u);
+}
+
+// Whatever lay there, and however many follow each other: nothing of it shows, not even for a moment.
+TEST(LaneEdits, ACopiedCurveTakesThePlaceOfWhatLiesThere) {
+  const AutomationEnvelope source = MakeEnvelope(
+      0, {{0, 0.1f}, {1.5f, 0.9f, 0.6f, kShapePower}, {3.25f, 0.4f, 0.5f, kShapeBezier}, {6, 1}});
+  const AutomationEnvelope old = MakeEnvelope(0, {{0, 1}, {9, 0}, {11, 1}, {13.9f, 0}, {17, 1}, {32, 0}});
+  const CopiedPoints copied = CopyPoints(source, {0, 1, 2}, 4);
+  AutomationEnvelope lane = old;
+  for (const float beat : {8, 12, 16}) PastePoints(lane, copied, beat, 32);
+  for (float beat = 0.013f; beat < 32; beat += 0.02f) {
+    const bool isCopy = beat > 8 && beat < 20;
+    const float wanted = isCopy ? source.Evaluate(std::fmod(beat, 4.0f), 0) : old.Evaluate(beat, 0);
+    EXPECT_NEAR(lane.Evaluate(beat, 0), wanted, 0.002) << beat;
+  }
+}
+
+TEST(LaneEdits, ASinglePointGoesIntoTheLineThatIsThere) {
+  AutomationEnvelope lane = MakeEnvelope(0, {{0, 0}, {8, 1}, {16, 0}});
+  PastePoints(lane, CopyPoints(lane, {1}, 1), 12, 16);
+  EXPECT_EQ(lane.points.size(), 4u);
+  EXPECT_EQ(lane.Evaluate(14, 0), 0.5f);
+}
+
+// One end by itself moves away from the other, since the hand may want a slope, but never stops before it.
+TEST(LaneEdits, BothEndsOfAJumpArePulledSideways) {
+  const AutomationEnvelope flat = MakeEnvelope(0, {{0, 0.5f}, {32, 0.5f}});
+  for (const float way : {-2.f, 3.f}) {
+    AutomationEnvelope lane = flat;
+    const PointChoice pasted =
+        PastePoints(lane, CopyPoints(MakeEnvelope(0, {{0, 0}, {4, 0.2f}}), {0, 1}, 4), 8, 32);
+    PointDrag(lane, pasted, 32).Move(lane, way, 0);
+    for (const float beat : {7.9f, 12.1f}) EXPECT_NEAR(lane.Evaluate(beat + way, 0), 0.5f, 0.001) << way;
+    for (const float beat : {8.1f, 11.9f}) EXPECT_LT(lane.Evaluate(beat + way, 0), 0.3f) << way;
+
+    PointDrag(lane, {*pasted.rbegin()}, 32).Move(lane, 2, 0);
+    EXPECT_NEAR(lane.Evaluate(13.9f + way, 0), 0.2f, 0.02) << "the jump goes along";
+    PointDrag(lane, {*pasted.rbegin()}, 32).Move(lane, -1, 0);
+    EXPECT_NEAR(lane.Evaluate(13.5f + way, 0), 0.35f, 0.02) << "a slope";
+  }
 }
 
 TEST(LaneEdits, ShapesTakeTurns) {

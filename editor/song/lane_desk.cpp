@@ -143,13 +143,24 @@ void LaneDesk::Add(int row) {
   Focus({row, lane});
 }
 
+std::vector<int32_t> LaneDesk::TargetsFor(const Place& place) const {
+  std::vector<int32_t> targets = mServices.TargetsOf(place.row);
+  const auto& lanes = LanesOf(mTools.model.Song(), place.row);
+  std::erase_if(targets, [&](int32_t target) {
+    return target != Find(place)->target &&
+           std::any_of(lanes.begin(), lanes.end(), [=](const auto& lane) { return lane.target == target; });
+  });
+  return targets;
+}
+
 // A lane that is still flat says nothing yet: the sound stays as it is.
 void LaneDesk::Retarget(const Place& place, int32_t target) {
   Focus(place);
   SongEdit edit(mTools.model);
   if (!Find(place)) return;
+  const std::vector<int32_t> free = TargetsFor(place);  // one may have been recorded meanwhile
   AutomationEnvelope& lane = LanesOf(edit.song, place.row)[place.lane];
-  if (lane.target == target) return;
+  if (lane.target == target || std::find(free.begin(), free.end(), target) == free.end()) return;
   const bool isFlat = std::all_of(lane.points.begin(), lane.points.end(), [&](const AutomationPoint& point) {
     return point.value == lane.points[0].value;
   });

@@ -46,6 +46,7 @@ class LaneDesk {
   void Add(
       int row);  // a flat lane for the next target that has none; it follows its knob until it is touched
   void Retarget(const Place& place, int32_t target);
+  std::vector<int32_t> TargetsFor(const Place& place) const;  // its own, and those that have no lane yet
   void Remove(const Place& place);
   void AddPoint(double beat);  // on the curve
   void DeletePoints();         // those in view; the others stay, and stay chosen

@@ -14,7 +14,7 @@ using namespace velmora_seq;
 
 void LanePart::AskForTarget(const LaneDesk::Place& place, const IRECT& anchor) {
   mMenu.Clear();
-  const std::vector<int32_t> targets = mDesk.Services().TargetsOf(place.row);
+  const std::vector<int32_t> targets = mDesk.TargetsFor(place);
   for (int i = 0; i < std::ssize(targets); ++i) {
     const bool isIts = mDesk.Find(place)->target == targets[i];
     mMenu.AddItem(mDesk.Services().NameOfTarget(targets[i]), i,

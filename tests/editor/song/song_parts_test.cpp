@@ -530,6 +530,28 @@ TEST(SongParts, AFreshLaneLeavesTheSoundAsItIsWhateverItsTarget) {
   EXPECT_EQ(lane.Evaluate(8, 0), 0.1f) << "a curve that somebody drew stays";
 }
 
+// Only one of two would be heard.
+TEST(SongParts, ATargetThatHasALaneIsntOfferedTwice) {
+  Project project = OneClip();
+  project.tracks[0].lanesShown = true;
+  project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.5f}, {4, 0.8f}})};
+  Song song(project);
+  const LanePlaces lane(song.tools.places, *song.tools.places.Find(0), 0);
+  const auto offered = [&] {
+    song.Click(lane.Of(LaneButton::kTarget));
+    std::string texts;
+    for (const auto& panel : (*song.Graphics()).GetPopupMenuControl()->Panels())
+      for (const auto& cell : panel.cells) texts += panel.menu->GetItem(cell.item)->GetText() + " ";
+    return texts;
+  };
+  EXPECT_EQ(offered(), "Knob 1 Knob 2 ");
+  song.fake.Change([](Project& its) { its.tracks[0].envelopes.push_back(MakeEnvelope(2, {{0, 0}})); });
+  song.Choose("Knob 2");
+  EXPECT_EQ(song.fake.song.tracks[0].envelopes[0].target, 1) << "it was recorded meanwhile";
+  song.Window().Advance(1);
+  EXPECT_EQ(offered(), "Knob 1 ");
+}
+
 TEST(SongParts, ALaneFollowsItsKnobUntilSomebodyTouchesIt) {
   Song song(OneClip());
   song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));

@@ -13,6 +13,7 @@ PlayedSong::PlayedSong(const velmora_seq::Project& project, ClipSamples& samples
       switches(project),
       tracks(MakePlayedTracks(project, samples)) {
   for (int t = 0; t < velmora_seq::kTracks; ++t) {
+    if (project.tracks[t].muted) continue;
     for (const auto& lane : project.tracks[t].envelopes) {
       if (!lane.bypass && !lane.points.empty()) lanes[t].push_back(lane);
     }
@@ -225,7 +226,6 @@ void SongPlayer::FollowSwitches() {
 void SongPlayer::PlayAutomation() {
   const auto beat = static_cast<float>(transport.Position());
   for (int t = 0; t < velmora_seq::kTracks; ++t) {
-    if (mSwitches.muted >> t & 1) continue;
     for (const auto& lane : mLanes[t]) PlayLane(t, lane, beat);
   }
   mKeys.FollowParams();

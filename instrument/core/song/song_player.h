@@ -24,6 +24,7 @@ struct PlayedSong {
 
   velmora_seq::Plan plan;
   Meter meter;
+  // Those that move something. Muted rows leave their knobs alone.
   std::array<std::vector<velmora_seq::AutomationEnvelope>, velmora_seq::kTracks> lanes;
   velmora_seq::TrackSwitches switches;  // the solo of the blocks' tracks is that of their parameter
   PlayedTracks tracks;

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "instrument/core/editor_link.h"
 #include "instrument/core/pedal_sends.h"
@@ -162,10 +163,11 @@ void Velmora::CommitActiveGesture() {
 
 void Velmora::BeforeParamChangeFromUI(int paramIdx) {
   mEdits->BeHere();
+  const double value = HandValue(paramIdx);
+  mSongValues[paramIdx] = std::numeric_limits<double>::quiet_NaN();  // a hand's may be the same
   if (!IsRecordingEdits()) return;
   if (MakesModulators(paramIdx)) mEdits->heard = BlocksHeardAlone(*this);
   if (mEdits->draggedParam < 0) Song().RecordTouchedSequencerParameter(paramIdx);  // where it was until now
-  const double value = HandValue(paramIdx);
   if (mEdits->open > 0) {
     mEdits->params.try_emplace(paramIdx, value);
   } else {

@@ -180,6 +180,40 @@ TEST_F(SongPlayed, AStoppedSongGivesItsKnobsBackAsHandsHaveLeftThem) {
       << "no step leads to a place of the song";
 }
 
+TEST_F(SongPlayed, AMutedRowGivesItsKnobsBackWhileTheSongPlays) {
+  constexpr int kVolume = GlobalParam::kMasterVolume;
+  Project song;
+  velmora_seq::Track& global = song.tracks[velmora_seq::kGlobalTrack];
+  global.envelopes = {MakeEnvelope(kVolume, {{0, 0.4f}, {4, 0}})};
+  Install(song);
+  player.Turn(kVolume, 0.8);
+  Start(3);
+  for (const bool isMuted : {false, true, false}) {
+    global.muted = isMuted;
+    Install(song);
+    player.Play(512);
+    EXPECT_EQ(velmora.GetParam(kVolume)->Value() == 0.8, isMuted);
+  }
+}
+
+// A double click means the usual value, even where the song has just come to it.
+TEST_F(SongPlayed, WhatAHandSetsStaysThoughTheSongHadSetTheSame) {
+  constexpr int kMacro = GlobalParam::kMacro;
+  Project song;
+  song.tracks[velmora_seq::kGlobalTrack].envelopes = {MakeEnvelope(kMacro, {{0, 0.5f}, {1, 0.5f}, {4, 1}})};
+  Install(song);
+  player.Turn(kMacro, 0.3);
+  Start();
+  player.Play(512);
+  ASSERT_EQ(velmora.GetParam(kMacro)->Value(), 0);
+  velmora.SendParameterValueFromUI(kMacro, 0.5);
+  player.Play(48000);
+  ASSERT_GT(velmora.GetParam(kMacro)->Value(), 0.1);
+  Stop();
+  player.Play(512);
+  EXPECT_EQ(velmora.GetParam(kMacro)->Value(), 0);
+}
+
 TEST_F(SongPlayed, AKeyOverTheEchoesOfAStoppedSongBeginsWithMacrosAtRest) {
   constexpr int kDelay = 8;
   PlayShortNotes();

@@ -57,13 +57,14 @@ class ArpNotes {
   void Restart(int type);
   // Goes on as if all keys had been there when the order began.
   void CatchUp(int type, ArpRandom& random);
+  // The key at its place counts as the one that the last step played.
+  void TakeTurn();
 
   const Position& At() const { return mPosition; }
   void MoveTo(const Position& position) { mPosition = position; }
 
  private:
   int NextIndex(int type, ArpRandom& random);
-  void TakeTurn();
 
   std::vector<Note> mPressed;  // as they came
   std::vector<Note> mOrder;    // as they are played

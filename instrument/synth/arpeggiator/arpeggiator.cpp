@@ -80,7 +80,11 @@ void Arpeggiator::Apply(const Input& input, int at, ArpOutput& output) {
   } else if (msg.IsNoteOff()) {
     mNotes.Release(msg.NoteNumber());
   }
-  if (!mNotes.Empty()) return;
+  if (!mNotes.Empty()) {
+    // Where each key is a step, the one that was let go leaves no place that the next one would have to fill.
+    if (mClock == kKeys && !msg.IsNoteOn()) mNotes.TakeTurn();
+    return;
+  }
   mRestartPending = mStepRestartPending = false;
   mDelay = -1;
   Release(at, output);

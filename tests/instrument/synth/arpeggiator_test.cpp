@@ -418,6 +418,31 @@ TEST(Arpeggiator, TheFingersOfAHandAreOnePress) {
   EXPECT_EQ(held.Times(), (Times{0, 6000, 8000, 14000}));
 }
 
+TEST(Arpeggiator, WhereEachKeyIsAStepATapPlaysItselfOverAHeldKey) {
+  for (const int type : {ArpSettings::kUp, ArpSettings::kDown, ArpSettings::kUpDown, ArpSettings::kDownUp,
+                         ArpSettings::kPlayed}) {
+    for (const int held : {48, 90}) {
+      for (const bool pedal : {false, true}) {
+        Player player(type);
+        player.arp.settings.keyStep = true;
+        player.Key(held);
+        player.Play(5000);
+        const Notes taps{67, 69, 71, 72, 74, 60};
+        for (const int key : taps) {
+          player.Pedal(pedal);
+          player.Key(key);
+          player.Up(key, 2000);
+          player.Pedal(false, 3000);
+          player.Play(5000);
+        }
+        Notes expected = taps;
+        expected.insert(expected.begin(), held);
+        EXPECT_EQ(player.Notes(), expected) << type << ' ' << held << ' ' << pedal;
+      }
+    }
+  }
+}
+
 TEST(Arpeggiator, AChordPlaysAsOne) {
   Player player(ArpSettings::kPoly);
   for (const int key : {67, 60, 64}) player.Key(key);

@@ -94,7 +94,8 @@ void Arpeggiator::Apply(const Input& input, int at, ArpOutput& output) {
 // are counted instead, so that a strum goes on alike from both.
 bool Arpeggiator::Joins(int64_t steps, double seconds, bool fromSequencer) const {
   const int group = mClock == kSongClock ? StepsOfSixteenth() : 1;
-  return group > 1 ? steps < group : seconds < (fromSequencer ? kPressSeconds : kPressOfHandSeconds);
+  const bool isAtOnce = fromSequencer && mClock != kOwnClock;
+  return group > 1 ? steps < group : seconds < (isAtOnce ? kPressSeconds : kPressOfHandSeconds);
 }
 
 // True when the key belongs to a press that was heard already.
@@ -121,7 +122,10 @@ bool Arpeggiator::PressKey(const Input& input) {
   if (settings.keyStep) {
     mRestartPending = true;
   } else if (settings.retrigger == ArpSettings::kKey) {
-    if (joins) return !mRestartPending;
+    if (joins) {
+      if (mClock == kOwnClock && !mRestartPending) mNotes.CatchUp(Type(), mRandom);
+      return !mRestartPending;
+    }
     mPressAge = 0;
     mRestartPending = true;
     mPlace.step = 0;

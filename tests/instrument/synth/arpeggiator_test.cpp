@@ -405,9 +405,10 @@ TEST(Arpeggiator, TheFingersOfAHandAreOnePress) {
     player.Play(7000);
     return player.Times();
   };
-  EXPECT_EQ(play(ArpSettings::kUp, false), (Times{0, 6000}));
-  EXPECT_EQ(play(ArpSettings::kPoly, false), (Times{0, 960, 1680, 6000, 6000, 6000}));
-  EXPECT_EQ(play(ArpSettings::kUp, true), (Times{0, 960, 1680}));
+  for (const bool song : {false, true}) {
+    EXPECT_EQ(play(ArpSettings::kUp, song), (Times{0, 6000}));
+    EXPECT_EQ(play(ArpSettings::kPoly, song), (Times{0, 960, 1680, 6000, 6000, 6000}));
+  }
 
   Player held;  // while the song starts
   held.arp.settings.retrigger = ArpSettings::kKey;
@@ -416,6 +417,34 @@ TEST(Arpeggiator, TheFingersOfAHandAreOnePress) {
   held.arp.RestartClock();
   held.Play(8000);
   EXPECT_EQ(held.Times(), (Times{0, 6000, 8000, 14000}));
+}
+
+// Whichever finger is first, and when the song plays it again.
+TEST(Arpeggiator, AChordThatStartsThePatternHasOneMelody) {
+  const struct {
+    int type;
+    Notes expected;  // behind the first note
+  } cases[] = {
+      {ArpSettings::kUp, {64, 67, 60, 64}},     {ArpSettings::kDown, {64, 60, 67, 64}},
+      {ArpSettings::kUpDown, {64, 67, 64, 60}}, {ArpSettings::kDownUp, {64, 60, 64, 67}},
+      {ArpSettings::kFlip, {67, 64, 64, 60}},
+  };
+  for (const auto& c : cases) {
+    for (Notes keys{60, 64, 67}; true;) {
+      for (const bool song : {false, true}) {
+        Player player(c.type);
+        player.arp.settings.retrigger = ArpSettings::kKey;
+        for (int i = 0; i < 3; ++i) player.Key(keys[i], 100, 300 * i, song);
+        player.Play(25000);
+        Notes notes = player.Notes();
+        ASSERT_EQ(notes.size(), 5u);
+        EXPECT_EQ(notes[0], keys[0]);
+        notes.erase(notes.begin());
+        EXPECT_EQ(notes, c.expected) << c.type << ' ' << song;
+      }
+      if (!std::next_permutation(keys.begin(), keys.end())) break;
+    }
+  }
 }
 
 TEST(Arpeggiator, WhereEachKeyIsAStepATapPlaysItselfOverAHeldKey) {

@@ -180,6 +180,7 @@ void Arpeggiator::RestartClock() {
   mStepRestartPending = mTriggerHigh = false;
   mDelay = -1;
   if (mClock == kOwnClock && HoldsNotes()) mRestartPending = true;
+  mPulses.left = mPulses.waiting = 0;  // or whoever this one steps would count it again
 }
 
 void Arpeggiator::Follow(const Arpeggiator& leader, bool isNewLeader) {

@@ -233,21 +233,23 @@ TEST_F(Arpeggiators, OneStepsAnother) {
   EXPECT_EQ(notes[0], notes[1]);
 }
 
-// The last note ended within a step.
+// The last note ended within a step. Each is stepped by the one before.
 TEST_F(Arpeggiators, OneStepsAnotherAlsoWhenTheSongStartsAgain) {
   InstrumentPlayer player(500);
-  for (const int b : {0, 1}) SetUpBlock(player, b, 0.25);
+  for (const int b : {0, 1, 2}) SetUpBlock(player, b, 0.25);
+  player.velmora->SetLink(LinkSource::Arp(2, 3), GlobalParam::kStepTrigger + 1, 1);
   player.velmora->SetLink(LinkSource::Arp(1, 3), GlobalParam::kStepTrigger, 1);
-  for (int start = 0; start < 3; ++start) {
-    player.Press(60, player.now);
+  for (int start = 0; start < 4; ++start) {
+    for (const int key : {60, 67, 72}) player.Press(key, player.now);
     player.velmora->Song().SetMidiSequencerTransport(true, 0);
     std::vector<Notes> notes;
-    Play(player, 31000, 500, {0, 1}, &notes);
-    ASSERT_GE(notes[1].size(), 5u);
-    EXPECT_EQ(notes[0], notes[1]) << start;
-    player.Release(60, player.now);
+    Play(player, 31000, 500, {0, 1, 2}, &notes);
+    ASSERT_GE(notes[2].size(), 5u);
+    EXPECT_EQ(notes[1], notes[2]) << start;
+    EXPECT_EQ(notes[0], notes[2]) << start;
+    for (const int key : {60, 67, 72}) player.Release(key, player.now);
     player.velmora->Song().SetMidiSequencerTransport(false, 0);
-    player.Play(20000);
+    player.Play(20000 + 1700 * start);  // within a pulse or between them
   }
 }
 

@@ -90,8 +90,9 @@ void Arpeggiator::Apply(const Input& input, int at, ArpOutput& output) {
   Release(at, output);
 }
 
-// The fingers of a hand come down one by one, but they mean one press. The song has them at once. Quick steps
-// are counted instead, so that a strum goes on alike from both.
+// The fingers of a hand come down one by one, but they mean one press. The song has them at once, unless they
+// make the steps: then they lie where they came. Quick steps are counted instead, so that a strum goes on
+// alike from both.
 bool Arpeggiator::Joins(int64_t steps, double seconds, bool fromSequencer) const {
   const int group = mClock == kSongClock ? StepsOfSixteenth() : 1;
   const bool isAtOnce = fromSequencer && mClock != kOwnClock;
@@ -179,14 +180,15 @@ void Arpeggiator::RestartClock() {
   mPlace = {};
   mStepRestartPending = mTriggerHigh = false;
   mDelay = -1;
-  if (mClock == kOwnClock && HoldsNotes()) mRestartPending = true;
   mPulses.left = mPulses.waiting = 0;  // or whoever this one steps would count it again
+  if (mClock == kOwnClock && HoldsNotes()) mRestartPending = true;
 }
 
 void Arpeggiator::Follow(const Arpeggiator& leader, bool isNewLeader) {
   const bool joins = isNewLeader || leader.HoldsNotes();
   if (joins) {
-    mNotes.MoveTo(leader.mNotes.At());
+    // Among more or fewer keys its place would be another note's: those take turns of their own.
+    if (mNotes.Empty() || mNotes.Count() == leader.mNotes.Count()) mNotes.MoveTo(leader.mNotes.At());
     mRandom = leader.mRandom;
     mRestartPending = leader.mRestartPending;
     mStepRestartPending = leader.mStepRestartPending;

@@ -69,7 +69,7 @@ class Arpeggiator {
   void Reset();
 
   // Takes over the leader's place in the pattern, unless its own keys have a clock of their own. Each plays
-  // its own keys; the settings should be the same.
+  // its own keys, on the same turn if they are as many; the settings should be the same.
   void Follow(const Arpeggiator& leader, bool isNewLeader);
 
   bool HoldsNotes() const { return !mNotes.Empty(); }

@@ -583,6 +583,21 @@ TEST(Arpeggiator, AFollowerPlaysInStepWithItsLeader) {
   }
 }
 
+TEST(Arpeggiator, AFollowerWithMoreOrFewerKeysPlaysAllOfThem) {
+  for (const Notes& keys : {Notes{40}, Notes{40, 50}, Notes{40, 45, 50, 55}}) {
+    Player leader, follower;
+    for (const int key : keys) leader.Key(key);
+    for (const int key : {70, 80, 90}) follower.Key(key);
+    for (int i = 0; i < 100; ++i) {
+      follower.arp.Follow(leader.arp, false);
+      leader.Play(480, 480);
+      follower.Play(480, 480);
+    }
+    EXPECT_EQ(follower.Times(), leader.Times());
+    EXPECT_EQ(follower.Notes(), (Notes{70, 80, 90, 70, 80, 90, 70, 80}));
+  }
+}
+
 TEST(Arpeggiator, ChanceMakesNotesLateButLosesNone) {
   Player player;
   player.arp.settings.randomSpeed = 1;

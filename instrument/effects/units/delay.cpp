@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "instrument/effects/delay_time.h"
 #include "instrument/effects/fx_room.h"
@@ -69,6 +70,7 @@ void FXDelay::Clear() {
   mSnap = false;
   mFeedback.Arrive();
   mMix.Arrive();
+  mBounce.Arrive();
 }
 
 void FXDelay::PrepareForRender() {
@@ -117,6 +119,7 @@ void FXDelay::Retime() {
   double frames[2];
   for (int side = 0; side < 2; ++side)
     frames[side] = DelaySeconds(mTimes[side], mSync, mTempo) * SampleRate();
+  mBounce.To(mType == kPingPong && frames[0] == frames[1] ? 1 : 0);
   if (mSync && mSwing > 0.001) {
     frames[0] *= 1 + 0.33 * mSwing;
     frames[1] *= 1 - 0.33 * mSwing;
@@ -147,7 +150,8 @@ void FXDelay::Echo::Read(double* echoes, int frames) {
   if (i < frames) std::copy_n(line.Back(whole) + i, frames - i, echoes + i);
 }
 
-// What goes back into the lines: the input and its echoes.
+// What goes back into the lines: the input and its echoes. Those that cross at the same time bounce only if
+// the input begins on one side; what lies in the middle is as loud there as on both.
 void FXDelay::Feed(const double* left, const double* right, const double* echoLeft, const double* echoRight,
                    int frames) {
   double *toLeft = mLeft.line.Next(), *toRight = mRight.line.Next();
@@ -155,9 +159,14 @@ void FXDelay::Feed(const double* left, const double* right, const double* echoLe
     for (int i = 0; i < frames; ++i) {
       double l = 0, r = 0;
       add(mFeedback.Next(), echoLeft[i], echoRight[i], l, r);
-      const double input = mMix.NextInput();
-      toLeft[i] = std::clamp(input * left[i] + l, -kLoudest, kLoudest);
-      toRight[i] = std::clamp(input * right[i] + r, -kLoudest, kLoudest);
+      const double input = mMix.NextInput(), bounce = mBounce.Next();
+      double inLeft = left[i], inRight = right[i];
+      if (bounce > 0) {
+        inLeft += bounce * ((left[i] + right[i]) / std::numbers::sqrt2 - left[i]);
+        inRight -= bounce * right[i];
+      }
+      toLeft[i] = std::clamp(input * inLeft + l, -kLoudest, kLoudest);
+      toRight[i] = std::clamp(input * inRight + r, -kLoudest, kLoudest);
     }
   };
   switch (mType) {

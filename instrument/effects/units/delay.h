@@ -60,6 +60,7 @@ class FXDelay : public FXBase {
   bool mTransportRuns = false;
   bool mSnap = false;  // playback starts in time, not on the way there
   Glide mFeedback;
+  Glide mBounce;  // how much of the input goes to the left line alone
   EchoMix mMix;
   int mLongest = 1, mMissing = 0;  // frames
   Echo mLeft, mRight;

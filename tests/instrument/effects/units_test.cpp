@@ -270,6 +270,26 @@ TEST(Delay, HasFiveWaysToRepeat) {
   EXPECT_EQ(play(4, 1, 0), std::pair(Frames({480, 960, 1440, 1680}), Frames({1200, 1680, 1920})));
 }
 
+// Left, right, left: also what lies in the middle, and with swing.
+TEST(Delay, PingPongBouncesWithEqualTimes) {
+  for (const auto& [left, right] : {std::pair{1., 1.}, {1., 0.}, {0., 1.}}) {
+    for (const double swing : {0., 0.5}) {
+      Pedal pedal = Pedal::Named("DELAY");
+      pedal.Set("Delay Type", 3).Set("Delay Sync", 1).Set("Delay Time 1", 2000).Set("Delay Time 2", 2000);
+      pedal.Unit().SetTransportSwing(swing);
+      pedal.FullyWet();
+      const Sound sound = pedal.Played(Sound::Click(kRate, left, right));
+      const std::vector<int> onLeft = Echoes(sound.left), onRight = Echoes(sound.right);
+      ASSERT_GE(onRight.size(), 2u);
+      EXPECT_LT(onLeft[0], onRight[0]);
+      EXPECT_LT(onRight[0], onLeft[1]);
+      EXPECT_LT(onLeft[1], onRight[1]);
+      const double power = std::pow(sound.left[onLeft[0]], 2);
+      EXPECT_NEAR(power, std::pow(left + right, 2) / 2, 1e-9) << "the middle is as loud as on both sides";
+    }
+  }
+}
+
 TEST(Delay, NeverGrowsBeyondBounds) {
   for (int type = 0; type < 5; ++type) {
     Pedal pedal = Pedal::Named("DELAY");
@@ -375,6 +395,14 @@ TEST(Delay, ThatIsTurnedUpWhileANoteSoundsDoesNotClickInItsEchoes) {
   Pedal pedal = Pedal::Named("DELAY");
   pedal.Set("Delay Time 1", 100);
   EXPECT_LT(LargestStep(pedal, "Delay Mix", 100), 2);
+}
+
+TEST(Delay, APingPongBeginsAndEndsToBounceWithoutAClick) {
+  for (const double before : {100., 101.}) {
+    Pedal pedal = Pedal::Named("DELAY");
+    pedal.Set("Delay Type", 3).Set("Delay Time 1", 100).Set("Delay Time 2", before).FullyWet();
+    EXPECT_LT(LargestStep(pedal, "Delay Time 2", 201 - before), 3) << before;
+  }
 }
 
 TEST(Delay, ATurnedTimeBendsThePitchInsteadOfClicking) {

@@ -46,11 +46,12 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   if (grid.beats > 0 && chord != mKeys.end())
     start = key.origin + grid.Snap(chord->begins - at.clock + beat - key.origin);
   const double place = std::exchange(start, std::max(AmongSteps(start, beat, steps), key.origin));
-  // Fingers that a step has moved to one place keep their order.
+  // Fingers that a step has moved to one place keep their order, as do those that make the steps.
   double next = 0;
   for (const Key& other : mKeys) {
     const double behind = other.begins - at.clock + beat + kGap;
-    if (start != place && std::fabs(behind - start) < kShortestNote) next = std::max(next, behind);
+    const bool isBefore = start != place || (steps.keepsOrder && other.pressed < at.clock);
+    if (isBefore && std::fabs(behind - start) < kShortestNote) next = std::max(next, behind);
   }
   if (next > 0) start = std::max(std::min(next, beat - steps.counts), beat - steps.missed);
   key.begins = at.clock + start - beat;

@@ -172,6 +172,46 @@ TEST(TakesInTime, AnArpeggioComesBackAsItWasHeard) {
   }
 }
 
+// Each finger counts there, though the grid moves all of them to the beat.
+TEST(TakesInTime, AChordThatMakesTheStepsItselfComesBackAsItWasHeard) {
+  for (const auto& [param, value] : {std::pair<int, double>{P::kArpRetrig, 1}, {P::kArpKeyStart, 1}}) {
+    for (const int late : {-20, 15}) {
+      SCOPED_TRACE(std::to_string(param) + ", " + std::to_string(late) + " ms late");
+      HandsOnTime hands;
+      hands.OpenSong();
+      hands.open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::kArpOn), 1);
+      hands.open.velmora.SendParameterValueFromUI(BlockParamIndex(0, param), value);
+      hands.Run(kBeat / 4);
+      const auto listen = [&] {
+        const int64_t start = hands.now - std::llround(hands.Beat() * kBeat);
+        std::vector<std::bitset<128>> heard;
+        for (double beat = 1.15; beat < 3; beat += 0.25) {
+          hands.Run(start + std::llround(beat * kBeat) - hands.now);
+          heard.push_back(hands.open.velmora.Block(0).HeldNotes());
+        }
+        return heard;
+      };
+      hands.Click(SongButton::kRecord);
+      const int64_t start = hands.now - std::llround(hands.Beat() * kBeat);
+      for (int beat = 1; beat < 3; ++beat) {
+        int64_t at = start + beat * kBeat + late * kMillisecond;
+        for (const int key : {67, 60, 64}) {
+          hands.Strike(key + beat, at, at + kBeat * 3 / 4);
+          at += 6 * kMillisecond;
+        }
+      }
+      const auto live = listen();
+      EXPECT_TRUE(live[0].any());
+      hands.Run(kBeat);
+      hands.Click(SongButton::kPlay);
+      hands.Run(2 * kBeat);
+      hands.Desk().SetMidiSequencerTransport(true, 0);
+      hands.Run(256);
+      EXPECT_EQ(listen(), live);
+    }
+  }
+}
+
 // Space or PLAY, before the song has begun.
 TEST(TakesInTime, PlayCallsACountInOff) {
   HandsOnTime hands;

@@ -123,6 +123,7 @@ velmora_seq::StepsBefore MidiDispatch::FindSteps(int note, int offset, bool ends
     steps.missed = std::min(steps.missed, place.missed);
     steps.counts = std::max(steps.counts, place.counts);
     steps.arps |= 1 << b;
+    steps.keepsOrder |= place.isStep;
   }
   return steps;
 }

@@ -119,7 +119,8 @@ int Arpeggiator::StepsMeant(double clock, int64_t step, bool isHand) const {
 }
 
 KeyAmongSteps Arpeggiator::FindKey(double beat, double beatsPerFrame, double sinceFirst) const {
-  if (mClock == kOwnClock || mClock == kKeys || mPerFrame <= 0) return {};
+  if (mClock == kOwnClock || mClock == kKeys) return {.isStep = true};
+  if (mPerFrame <= 0) return {};
   const bool isClock = mClock == kSongClock;
   const double length = !isClock ? kSixteenth : mStepBeats > 0 ? mStepBeats : beatsPerFrame / mPerFrame;
   const double beatsPerSecond = beatsPerFrame * mSampleRate, first = beat - sinceFirst;

@@ -29,6 +29,7 @@ class ArpOutput {
 struct KeyAmongSteps {
   double missed = 1e9;   // right behind the last step that doesn't count it
   double counts = -1e9;  // the first step that does; below 0 it follows
+  bool isStep = false;   // it makes steps itself: what counts is which key came before it
 };
 
 // Plays the keys that it holds one by one, in steps. [audio thread, or under the state lock]

@@ -294,7 +294,7 @@ void SongRecording::Put(bool everything) {
       mTaken.push_back(clip.identity);
       mHasTaken = true;
     });
-    if (mState == State::kOff && mRecorder.IsEmpty()) mRecorder.CloseClips(edit.song, Settings());
+    if (mState == State::kOff && mRecorder.IsEmpty()) mRecorder.CloseClips(edit.song);
     isDone = edit.Finish();
   }
   mIsEditing = false;
@@ -313,7 +313,7 @@ void SongRecording::PutInto(Project& copy) const {
   played.LetGoAll(Moment());
   played.PutInto(
       song, Moment(), Settings(), [this](int32_t target) { return mLanes.NameOfTarget(target); }, true);
-  played.CloseClips(song, Settings());
+  played.CloseClips(song);
   if (WhyUnfit(song).empty()) copy = std::move(song);
 }
 
@@ -330,8 +330,7 @@ void SongRecording::ChooseTaken() {
 }
 
 bool SongRecording::Show(int row, Track& track) const {
-  const bool isIdle = mRecorder.IsEmpty() && !mRecorder.HasOpenClips();
-  if (isIdle || row >= kOscTracks || !(mModel.KeyTracks() >> row & 1)) return false;
+  if (mRecorder.IsEmpty() || row >= kOscTracks || !(mModel.KeyTracks() >> row & 1)) return false;
   track = mModel.Song().tracks[row];
   return mRecorder.Show(track, row, Moment(), Settings());
 }

@@ -27,7 +27,7 @@ struct ClipBoard {
   float loop = 0;           // the length of its song, if it fills that from the first bar to the last one
 
   bool IsEmpty() const { return entries.empty(); }
-  // How far the next copy lies behind this one. A take is as long as it ran, and a file ends with its last
+  // How far the next copy lies behind this one. A voice is as long as it ran, and a file ends with its last
   // note: what fills a bar goes on by whole bars, and covers no note or word.
   float Stride(float bar) const;
   // What it needs before the end of the song. There what rings on may be cut, and the empty end of a clip.

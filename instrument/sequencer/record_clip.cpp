@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/clips.h"
 
 namespace velmora_seq {
@@ -11,18 +12,52 @@ namespace {
 constexpr float kSamePlace = 0.01f;  // beats
 constexpr float kOverlap = 0.0001f;  // less is rounding
 constexpr float kShortestStep = 0.25f;
-
-float End(const Item& item) {
-  return item.start + item.length;
-}
+constexpr float kRingsOn = 1 + kOverlap;  // beats that are no reason for another bar
+constexpr float kUpbeat = 0.5f;           // beats: it has no bar of its own before the first one
 
 // Where the next clip begins, or the range ends.
-float RoomEnd(const Track& track, float start, const ClipRules& rules) {
-  auto end = static_cast<float>(start < rules.range.end ? rules.range.end : start + 64);
+float RoomEnd(const Track& track, float start, const BeatRange& range) {
+  auto end = static_cast<float>(start < range.end ? range.end : start + 64);
   for (const Item& item : track.items) {
     if (item.start > start) end = std::min(end, item.start);
   }
   return end;
+}
+
+// The one that is drawn above the others. -1 for none.
+int ClipOver(const Track& track, float place) {
+  for (int i = static_cast<int>(track.items.size()) - 1; i >= 0; --i) {
+    const Item& item = track.items[i];
+    if (item.start <= place && place < EndOf(item) - kOverlap) return i;
+  }
+  return -1;
+}
+
+// It was struck a hair before a line, for what lies behind that.
+bool MeansNext(double start, double ends, double line) {
+  const double before = line - start;
+  return before <= 0 || (before <= kBeside && before < ends - line);
+}
+
+// The clip that is seen where a note begins, or behind that if it came a hair early. -1 for none.
+int ClipMeant(const Track& track, double start, double ends) {
+  const int there = ClipOver(track, static_cast<float>(start));
+  if (there >= 0 && !MeansNext(start, ends, EndOf(track.items[there]))) return there;
+  for (int i = static_cast<int>(track.items.size()) - 1; i >= 0; --i)
+    if (track.items[i].start > start && MeansNext(start, ends, track.items[i].start)) return i;
+  return -1;
+}
+
+// No other clip begins between that start and the place.
+bool IsLast(const Track& track, float start, float place) {
+  return start <= place && std::none_of(track.items.begin(), track.items.end(), [=](const Item& item) {
+           return item.start > start && item.start <= place;
+         });
+}
+
+// What counts is where a note begins. The end of a clip may cut what rings on a little.
+bool HasRoom(double start, double ends, double clipEnd) {
+  return !MeansNext(start, ends, clipEnd) && ends < clipEnd + kRingsOn;
 }
 
 }  // namespace
@@ -72,53 +107,64 @@ int RecordClip::IndexIn(const Track& track) const {
   return found;
 }
 
-Item* RecordClip::Find(Track& track) const {
-  const int index = IndexIn(track);
-  return index < 0 ? nullptr : &track.items[index];
-}
-
 int ClipAt(Track& track, float place, const ClipRules& rules) {
-  std::vector<Item>& items = track.items;
-  for (int i = static_cast<int>(items.size()) - 1; i >= 0; --i)  // the last one is drawn above the others
-    if (items[i].start <= place && place < End(items[i]) - kOverlap) return i;
-
+  if (const int there = ClipOver(track, place); there >= 0) return there;
+  const BeatRange& range = rules.range;
+  const float step = rules.grid > 0 ? rules.grid : kShortestStep;
+  const float line = rules.grid > 0 ? std::floor(place / step + kOverlap) * step : place;
   Item clip;
   clip.identity = NewIdentity();
-  clip.start = place;
-  if (rules.grid > 0) clip.start = std::min(std::floor(place / rules.grid + kOverlap) * rules.grid, place);
-  for (const Item& item : items) {
-    if (item.start <= place) clip.start = std::max(clip.start, End(item));
+  clip.start = std::min(line, place);
+  if (place >= range.start) clip.start = std::max(clip.start, static_cast<float>(range.start));
+  for (const Item& item : track.items) {
+    if (item.start <= place) clip.start = std::max(clip.start, EndOf(item));
   }
-  const float step = rules.grid > 0 ? rules.grid : kShortestStep;
-  const float room = RoomEnd(track, clip.start, rules) - clip.start;
-  clip.length = std::max(std::min(std::max(rules.bar, step), room), kSamePlace);
-  items.push_back(std::move(clip));
-  return static_cast<int>(items.size()) - 1;
+  const float end = std::min(line + std::max(rules.shortest, step), RoomEnd(track, clip.start, range));
+  clip.length = std::max(end - clip.start, kSamePlace);
+  track.items.push_back(std::move(clip));
+  return static_cast<int>(track.items.size()) - 1;
 }
 
-Item& RecordClip::ClipFor(Track& track, float place, const ClipRules& rules) {
-  if (Item* open = Find(track); open && open->start <= place) {
-    const bool isLast = std::none_of(track.items.begin(), track.items.end(), [&](const Item& item) {
-      return item.start > open->start && item.start <= place;
-    });
-    if (isLast) return *open;
+Item& RecordClip::ClipFor(Track& track, const RecordedNote& note, const BeatRange& range, float bar) {
+  auto place = static_cast<float>(note.start);
+  int index = ClipMeant(track, note.start, note.start + note.length);
+  if (const int last = ClipOver(track, place); index < 0 && last >= 0) place = EndOf(track.items[last]);
+  const int open = IndexIn(track);
+  if (index < 0 && open >= 0 && IsLast(track, track.items[open].start, place)) index = open;
+  if (index < 0) {
+    const float next = (std::floor(place / bar) + 1) * bar;
+    const bool isUpbeat = next - place <= kUpbeat && next < range.end;
+    index = ClipAt(track, place, {range, isUpbeat ? 0 : bar});
   }
-  Item& clip = track.items[ClipAt(track, place, rules)];
+  if (index != open) mStrikes.clear();
+  Item& clip = track.items[index];
   mStart = clip.start;
   mIdentity = clip.identity;
   mLink = clip.linkId;
-  mStrikes.clear();
   return clip;
 }
 
-void RecordClip::Add(Track& track, const RecordedNote& played, const ClipRules& rules) {
-  Item& clip = ClipFor(track, static_cast<float>(played.start), rules);
+void RecordClip::Add(Track& track, const RecordedNote& played, const BeatRange& range, float bar) {
+  Item& clip = ClipFor(track, played, range, bar);
   const float start = std::max(static_cast<float>(played.start) - clip.start, 0.0f);
   const auto length = static_cast<float>(played.length);
   const size_t notes = clip.notes.size();
   PutNote(clip, {start, length, played.pitch, played.velocity, false, played.pitch});
   if (clip.notes.size() > notes) PutInOrder(clip.notes, played.strike);
-  clip.length = std::max(clip.length, start + length);
+  MakeRoom(track, played, range, bar);
+}
+
+void RecordClip::MakeRoom(Track& track, const RecordedNote& note, const BeatRange& range, float bar) const {
+  const int index = IndexIn(track);
+  if (index < 0) return;
+  Item& clip = track.items[index];
+  const double start = std::max<double>(note.start, clip.start), ends = start + note.length;
+  if (HasRoom(start, ends, EndOf(clip))) return;
+  double end = std::ceil(start / bar) * bar;
+  while (!HasRoom(start, ends, end)) end += bar;
+  end = std::min<double>(end, RoomEnd(track, clip.start, range));
+  if (!HasRoom(start, ends, end)) end = ends;  // it is heard over the next clip
+  clip.length = std::max(clip.length, static_cast<float>(end) - clip.start);
 }
 
 // Notes come when they are over. An arpeggio may play those that begin together in the order in which they
@@ -132,19 +178,6 @@ void RecordClip::PutInOrder(std::vector<Note>& notes, int strike) {
            known->second > strike;
   };
   std::rotate(std::find_if(notes.begin(), notes.end() - 1, follows), notes.end() - 1, notes.end());
-}
-
-void RecordClip::GrowTo(Track& track, double beat, const ClipRules& rules) const {
-  Item* clip = Find(track);
-  if (!clip || beat <= clip->start) return;
-  const float end = std::min(static_cast<float>(beat), RoomEnd(track, clip->start, rules));
-  clip->length = std::max(clip->length, end - clip->start);
-}
-
-void RecordClip::Close(Track& track, const ClipRules& rules) {
-  if (const Item* clip = Find(track); clip && rules.grid > 0)
-    GrowTo(track, clip->start + std::ceil((clip->length - kOverlap) / rules.grid) * rules.grid, rules);
-  mStart = -1;
 }
 
 }  // namespace velmora_seq

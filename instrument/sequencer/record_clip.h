@@ -6,10 +6,11 @@
 
 namespace velmora_seq {
 
+// Where a new clip may lie.
 struct ClipRules {
-  BeatRange range;  // a new clip lies within
-  float grid = 0;   // on which clips begin and end, 0 for none
-  float bar = 4;    // a new clip lasts as long, if there is room
+  BeatRange range;     // within this
+  float grid = 0;      // it begins and ends on these lines, 0 for none
+  float shortest = 0;  // if there is room
 };
 
 // The clip that lies at this place: of several, the one that covers the others and is seen. Else a new one,
@@ -21,21 +22,20 @@ int ClipAt(Track& track, float place, const ClipRules& rules);
 // was heard.
 void PutNote(Item& clip, Note note);
 
-// Where played notes go on a track: into the clip that took the last ones, else into the one that lies there,
-// or a new one. Clips are lengthened, never cut.
+// Where played notes go on a track: into the clip that is seen there, else into the one that took the last
+// ones, or a new one. A clip lasts as long as its notes and ends with a bar, whenever the recording stops.
+// Clips are lengthened, never cut.
 class RecordClip {
  public:
-  void Add(Track& track, const RecordedNote& note, const ClipRules& rules);
-  // The clip lasts until there at least, but not into the next one.
-  void GrowTo(Track& track, double beat, const ClipRules& rules) const;
-  // The next notes look for a clip anew.
-  void Close(Track& track, const ClipRules& rules);
+  void Add(Track& track, const RecordedNote& note, const BeatRange& range, float bar);
+  // Likewise for a copy of the clip, which has got the note from there.
+  void MakeRoom(Track& track, const RecordedNote& note, const BeatRange& range, float bar) const;
+  void Close() { mStart = -1; }  // the next notes look for a clip anew
   bool IsOpen() const { return mStart >= 0; }
   int IndexIn(const Track& track) const;  // -1: it is closed, or gone
 
  private:
-  Item* Find(Track& track) const;
-  Item& ClipFor(Track& track, float place, const ClipRules& rules);
+  Item& ClipFor(Track& track, const RecordedNote& note, const BeatRange& range, float bar);
   void PutInOrder(std::vector<Note>& notes, int strike);
 
   double mStart = -1;  // of the open clip, -1 none. By it, the clip is found again in a song that was edited

@@ -40,21 +40,17 @@ void ThinRecorded(Project& song, const std::vector<RecordedCurve>& curves) {
   }
 }
 
-// Linked copies get its notes and last as long, also on rows that the keys don't play.
-void ShareClip(Project& song, int track, const RecordClip& open, const ClipRules& rules) {
+// Linked copies get its notes, and room for them, also on rows that the keys don't play.
+void ShareNote(Project& song, int track, const RecordClip& open, const RecordedNote& note,
+               const SongRecorder::Settings& settings) {
   const int index = open.IndexIn(song.tracks[track]);
   if (index < 0) return;
   CopyNotesToLinked(song, {track, index});
-  const Item& clip = song.tracks[track].items[index];
-  float heard = 0;  // as with the clip itself, notes need no room
-  for (const Note& note : clip.notes)
-    heard = std::max(heard, std::min(note.start + note.length, clip.length));
-  for (int t = 0; t < kOscTracks && clip.linkId != 0; ++t) {
-    Track& other = song.tracks[t];
-    const int copy = open.IndexIn(other);
-    if (copy < 0 || other.items[copy].linkId != clip.linkId) continue;
-    other.items[copy].length = std::max(other.items[copy].length, heard);
-    open.GrowTo(other, EndOf(clip), rules);
+  const int link = song.tracks[track].items[index].linkId;
+  for (int t = 0; t < kOscTracks && link != 0; ++t) {
+    const int copy = open.IndexIn(song.tracks[t]);
+    if (copy >= 0 && song.tracks[t].items[copy].linkId == link)
+      open.MakeRoom(song.tracks[t], note, settings.range, settings.bar);
   }
 }
 
@@ -82,35 +78,25 @@ bool SongRecorder::Follow(const SongTime& now, const Settings& settings) {
   return IsNearEnd(now, settings) && !std::exchange(mIsPrepared, true);
 }
 
-bool SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& settings, const NameOf& nameOf,
+void SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& settings, const NameOf& nameOf,
                            bool everything) {
-  const ClipRules rules = RulesOf(settings);
   const auto notes = everything ? mKeys.TakeAll() : mKeys.TakePast(now.clock);
   const auto curves = mMoves.Take(now);
-  const bool hasJumped = std::exchange(mHasJumped, false);
-  const bool isNearEnd = IsNearEnd(now, settings);
-  const double end = hasJumped ? mJumpedFrom : isNearEnd ? settings.range.end : now.beat;
-  bool grows = false;
   for (int t = 0; t < kOscTracks; ++t) {
-    RecordClip& clip = mClips[t];
     Track& track = song.tracks[t];
     for (const RecordedNote& note : notes) {
       if (!(note.tracks >> t & 1)) continue;
       const size_t clips = track.items.size();
-      clip.Add(track, note, rules);
+      mClips[t].Add(track, note, settings.range, settings.bar);
       if (track.items.size() > clips) mMade.insert(track.items.back().identity);
-      ShareClip(song, t, clip, rules);
+      ShareNote(song, t, mClips[t], note, settings);
     }
-    if (!clip.IsOpen()) continue;
-    grows = true;
-    clip.GrowTo(track, end, rules);
-    const RecordClip open = clip;
-    if (hasJumped) clip.Close(track, rules);
-    ShareClip(song, t, open, rules);
   }
-  if (hasJumped || isNearEnd) LinkTake(song, std::exchange(mMade, {}));
+  const bool hasJumped = std::exchange(mHasJumped, false);
+  if (hasJumped || IsNearEnd(now, settings)) LinkTake(song, std::exchange(mMade, {}));
+  if (hasJumped && now.beat > mJumpedFrom)  // layers of a loop go into one clip
+    for (RecordClip& clip : mClips) clip.Close();
   PutCurves(song, curves, nameOf);
-  return grows || !curves.empty();
 }
 
 void SongRecorder::PutCurves(Project& song, const std::vector<RecordedCurve>& curves,
@@ -132,12 +118,8 @@ void SongRecorder::PutCurves(Project& song, const std::vector<RecordedCurve>& cu
   if (!curves.empty()) ThinRecorded(song, curves);
 }
 
-void SongRecorder::CloseClips(Project& song, const Settings& settings) {
-  for (int t = 0; t < kOscTracks; ++t) {
-    const RecordClip open = mClips[t];
-    mClips[t].Close(song.tracks[t], RulesOf(settings));
-    ShareClip(song, t, open, RulesOf(settings));
-  }
+void SongRecorder::CloseClips(Project& song) {
+  for (RecordClip& clip : mClips) clip.Close();
   LinkTake(song, std::exchange(mMade, {}));
 }
 
@@ -151,13 +133,12 @@ bool SongRecorder::IsReady(const SongTime& now) const {
 
 bool SongRecorder::Show(Track& track, int number, const SongTime& now, const Settings& settings) const {
   RecordClip clip = mClips[number];
-  bool changes = clip.IsOpen();
+  bool changes = false;
   for (const RecordedNote& note : mKeys.Notes(now.clock)) {
     if (!(note.tracks >> number & 1)) continue;
-    clip.Add(track, note, RulesOf(settings));
+    clip.Add(track, note, settings.range, settings.bar);
     changes = true;
   }
-  clip.GrowTo(track, now.beat, RulesOf(settings));
   return changes;
 }
 

@@ -42,13 +42,12 @@ class SongRecorder {
   // To be called again and again while the song runs. True when what was played should go into it now, to be
   // heard when the range begins anew.
   bool Follow(const SongTime& now, const Settings& settings);
-  // Puts in what is over, or everything that was let go. Names new lanes. False when there was nothing to put
-  // in.
+  // Puts in what is over, or everything that was let go. Names new lanes.
   using NameOf = std::function<std::string(int32_t target)>;
-  bool PutInto(Project& song, const SongTime& now, const Settings& settings, const NameOf& nameOf,
+  void PutInto(Project& song, const SongTime& now, const Settings& settings, const NameOf& nameOf,
                bool everything = false);
-  // The next notes look for clips anew; those that are open end on the grid.
-  void CloseClips(Project& song, const Settings& settings);
+  // The next notes look for clips anew. Those on several rows that got the same ones are linked.
+  void CloseClips(Project& song);
   bool IsEmpty() const { return mKeys.IsEmpty() && mMoves.IsEmpty(); }
   bool HasOpenClips() const;
   bool HasNotesBefore(double clock) const { return mKeys.HasBefore(clock); }
@@ -61,9 +60,6 @@ class SongRecorder {
   bool Show(Track& track, int number, const SongTime& now, const Settings& settings) const;
 
  private:
-  static ClipRules RulesOf(const Settings& settings) {
-    return {settings.range, settings.grid.beats, settings.bar};
-  }
   void PutCurves(Project& song, const std::vector<RecordedCurve>& curves, const NameOf& nameOf) const;
 
   RecordedKeys mKeys;

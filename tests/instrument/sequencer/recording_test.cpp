@@ -3,6 +3,7 @@
 #include <cmath>
 #include <map>
 
+#include "instrument/sequencer/clipboard.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/song_recorder.h"
 #include "instrument/sequencer/song_rows.h"
@@ -48,7 +49,7 @@ class Session {
   void Stop() {
     recorder.LetGoAll(now);
     recorder.PutInto(song, now, settings, Name, true);
-    recorder.CloseClips(song, settings);
+    recorder.CloseClips(song);
   }
 
   Project song;
@@ -155,7 +156,7 @@ TEST(Recording, WhoeverStopsALittleLateAddsNothingToThePassBefore) {
   session.Play(60, 0, 0.5);
   session.RunTo(7.999);
   const Project before = session.song;
-  EXPECT_EQ(before.tracks[0].items.at(0).length, 8);
+  EXPECT_EQ(RowText(before, 0), "0+4");
   session.RunTo(8.4);
   session.Stop();
   EXPECT_TRUE(Equal(session.song, before, true));
@@ -209,22 +210,91 @@ TEST(Recording, ANoteDoesntGoIntoTheSongWhileItSounds) {
   EXPECT_EQ(NotesOf(session.song).size(), 1u);
 }
 
-TEST(Recording, OneRecordingIsOneClipThatGrowsUpToTheNextOne) {
-  Project song;
-  song.tracks[0].items = {MakeItem(12, 2)};
-  Session session(song);
-  session.Play(60, 5.3, 5.6);
-  session.Play(62, 9.4, 9.7);
-  session.RunTo(11.3);
-  session.Put();
-  ASSERT_EQ(session.song.tracks[0].items.size(), 2u);
-  const Item& clip = session.song.tracks[0].items[1];
-  EXPECT_EQ(clip.start, 5.25f);
-  EXPECT_NEAR(clip.start + clip.length, 11.3, 1e-4);
-  session.RunTo(13);
-  session.Stop();
-  EXPECT_EQ(clip.start + clip.length, 12);
-  EXPECT_EQ(session.song.tracks[0].items[0].length, 2) << "nothing was played into that one";
+TEST(Recording, OneRecordingIsOneClipOfWholeBars) {
+  struct Case {
+    std::vector<std::pair<double, double>> notes;
+    double stop;
+    std::string clips;
+    float bar = 4;
+    float grid = 0.25f;
+  };
+  const Case cases[] = {
+      {{{0, 0.9}, {7, 7.9}}, 10, "0+8"},
+      {{{0, 0.9}, {7, 7.9}}, 8, "0+8"},
+      {{{0, 0.9}, {7, 7.9}}, 7.95, "0+8"},
+      {{{0, 0.9}, {7, 8.7}}, 9, "0+8"},  // held a little over the line
+      {{{0, 0.9}, {7, 11}}, 12, "0+12"},
+      {{{0, 0.9}, {8, 8.2}}, 9, "0+12"},  // the last note is on the one
+      {{{0, 0.9}, {7.97, 8.2}}, 9, "0+12", 4, 0},
+      {{{5.3, 5.6}, {9.4, 9.7}}, 11.3, "4+8"},
+      {{{5.3, 5.6}, {15, 15.5}}, 15.7, "4+12"},
+      {{{7.5, 7.9}, {8, 11.5}}, 14, "7.5+4.5"},  // an upbeat
+      {{{0, 0.9}, {5.5, 6}}, 8, "0+6", 3},
+      {{{0, 0.9}, {4, 4.4}}, 8, "0+7", 3.5},
+  };
+  for (const Case& c : cases) {
+    Session session(Project{});
+    session.settings.bar = c.bar;
+    session.settings.grid.beats = c.grid;
+    for (const auto& [from, to] : c.notes) session.Play(60, from, to);
+    session.RunTo(c.stop);
+    session.Stop();
+    EXPECT_EQ(RowText(session.song, 0), c.clips);
+  }
+}
+
+TEST(Recording, HoweverLateATakeWasStoppedItsCopyLiesRightBehindIt) {
+  Random random(7);
+  for (int take = 0; take < 600; ++take) {
+    const float bar = std::array{4.f, 3.f, 2.f, 5.f, 3.5f, 1.5f}[take / 2 % 6];
+    Project song;
+    song.length = 64;
+    if (take % 2 == 1) {  // linked rows, of which one is played
+      song.tracks[0].items = song.tracks[3].items = {MakeItem(0, bar)};
+      song.tracks[0].items[0].linkId = song.tracks[3].items[0].linkId = 1;
+      PrepareForEditing(song);
+    }
+    Session session(song);
+    session.settings.bar = bar;
+    session.settings.grid.beats = take % 3 == 0 ? 0 : 0.25f;
+    double at = 0.25 * random.Below(static_cast<int>(4 * bar) - 2), last = at;
+    for (int note = 1 + random.Below(12); note > 0; --note) {
+      const double length = 0.25 * (1 + random.Below(5));
+      session.Play(48 + random.Below(30), last = at, at + length * 0.95);
+      at += length;
+    }
+    const double line = (std::floor(last / bar) + 1) * bar;  // that ends its last bar
+    session.RunTo(std::max(at, line) + bar * random.Uniform());
+    session.Stop();
+    SCOPED_TRACE("take " + std::to_string(take) + ": " + RowText(session.song, 0));
+    const Item& clip = session.song.tracks[0].items.at(0);
+    ASSERT_EQ(session.song.tracks[0].items.size(), 1u);
+    EXPECT_EQ(clip.start, 0);
+    EXPECT_EQ(EndOf(clip), line);
+    EXPECT_EQ(CopyClips(session.song, {clip.identity}).Stride(bar), line);
+    EXPECT_EQ(RowText(session.song, 3), take % 2 == 1 ? RowText(session.song, 0) : "");
+  }
+}
+
+// A note that came a hair early for an older clip is its first one, or it would be cut off.
+TEST(Recording, OlderClipsAreLengthenedOnlyForWhatLiesBehindThem) {
+  struct Case {
+    double from, to;
+    std::string clips;
+  };
+  for (const Case& c :
+       {Case{5, 5.5, "0+2 4+3 8+4"}, Case{6.5, 7.8, "0+2 4+3 8+4"}, Case{2.5, 3, "0+2 2+2 4+3 8+4"},
+        Case{7, 7.5, "0+2 4+3 7+1 8+4"}, Case{7.95, 8.5, "0+2 4+3 8+4"}, Case{6, 9.5, "0+2 4+5.5 8+4"}}) {
+    Project song;
+    song.tracks[0].items = {MakeItem(0, 2), MakeItem(4, 3), MakeItem(8, 4)};
+    Session session(song);
+    session.settings.grid.beats = 0;
+    session.Play(60, c.from, c.to);
+    session.RunTo(13);
+    session.Stop();
+    SortClips(session.song);
+    EXPECT_EQ(RowText(session.song, 0), c.clips) << c.from;
+  }
 }
 
 TEST(Recording, LinkedCopiesFollowThoughOnlyOneOfThemIsPlayed) {
@@ -235,11 +305,11 @@ TEST(Recording, LinkedCopiesFollowThoughOnlyOneOfThemIsPlayed) {
   }
   Session session(song);
   session.Play(60, 1, 1.5);
-  session.Play(62, 3.5, 5);
+  session.Play(62, 3.5, 5.5);
   session.Play(64, 9, 9.5);
   session.Stop();
   ASSERT_EQ(NotesOf(session.song).size(), 5u);
-  EXPECT_GT(session.song.tracks[0].items[0].length, 4);
+  EXPECT_EQ(session.song.tracks[0].items[0].length, 8);
   for (const int clip : {0, 1}) {
     const Item &played = session.song.tracks[0].items[clip], &copy = session.song.tracks[2].items[clip];
     EXPECT_EQ(NotesText(copy), NotesText(played));
@@ -261,7 +331,7 @@ TEST(Recording, OfClipsThatBeginTogetherTheOneThatIsSeenTakesAllNotes) {
   session.Play(62, 7, 9);
   session.Stop();
   for (const int row : {0, 2}) {
-    EXPECT_EQ(RowText(session.song, row), "0+2 0+9");
+    EXPECT_EQ(RowText(session.song, row), "0+2 0+8");
     EXPECT_EQ(NotesText(session.song.tracks[row].items[1]), "59:1+0.5 60:3+0.5 62:7+2");
   }
 }

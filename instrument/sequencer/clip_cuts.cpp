@@ -12,14 +12,12 @@ namespace {
 
 constexpr float kSameBeat = 0.0001f;
 
-bool LiesBefore(const Note& note, float cut) {
-  const float before = cut - note.start, behind = note.length - before;
-  return behind <= kSameBeat || (behind <= kBeside && behind <= before);
+double End(const Note& note) {
+  return double{note.start} + note.length;
 }
 
-bool LiesBehind(const Note& note, float cut) {
-  const float before = cut - note.start, behind = note.length - before;
-  return before <= 0 || (before <= kBeside && before < behind);
+bool LiesBefore(const Note& note, float cut) {
+  return velmora_seq::LiesBefore(note.start, End(note), cut);
 }
 
 // It reaches over the beginning, and this is what is heard of it.
@@ -49,6 +47,20 @@ void ShowAll(Item& clip) {
 }
 
 }  // namespace
+
+bool LiesBefore(double start, double end, double cut) {
+  const double before = cut - start, behind = end - cut;
+  return behind <= kSameBeat || (behind <= kBeside && behind <= before);
+}
+
+bool LiesBehind(double start, double end, double cut) {
+  const double before = cut - start, behind = end - cut;
+  return before <= 0 || (before <= kBeside && before < behind);
+}
+
+bool IsPlayed(const Note& note, double length) {
+  return !LiesBehind(note.start, End(note), length);
+}
 
 double MeantBeat(double beat) {
   const double line = std::round(2 * beat) / 2;
@@ -98,7 +110,7 @@ void CutNotes(Item& clip, Item& rest, float beats) {
   std::erase_if(rest.before, [&](const Note& hidden) {
     return std::none_of(rest.notes.begin(), later, [&](const Note& note) { return GoesOnAs(hidden, note); });
   });
-  std::erase_if(clip.notes, [&](const Note& note) { return LiesBehind(note, beats); });
+  std::erase_if(clip.notes, [&](const Note& note) { return !IsPlayed(note, beats); });
   for (Note& note : clip.notes)
     if (!LiesBefore(note, beats)) note.length = beats - note.start;
 }

@@ -10,6 +10,17 @@ namespace velmora_seq {
 // Beats that a note may lie beside the one that it means. The shortest notes that are written are longer.
 inline constexpr float kBeside = 0.12f;
 
+// Whether a note belongs to one side of a cut alone.
+bool LiesBefore(double start, double end, double cut);
+bool LiesBehind(double start, double end, double cut);
+
+// A clip that ends after so many beats plays what a cut there would leave it: not the first note of the next
+// bar, though that came a hair early. The rest waits until the clip is longer.
+bool IsPlayed(const Note& note, double length);
+inline bool IsPlayed(const Note& note, const Item& clip) {
+  return IsPlayed(note, clip.length);
+}
+
 // The half beat that a note means which lies a hair beside it. Others mean the place where they are.
 double MeantBeat(double beat);
 

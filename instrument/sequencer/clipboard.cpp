@@ -39,7 +39,7 @@ float ClipBoard::Stride(float bar) const {
   for (const Entry& entry : entries) {
     if (!entry.clip.samplePath.empty()) last = std::max(last, EndOf(entry.clip) - kLastWord);
     for (const Note& note : entry.clip.notes)
-      if (note.start < entry.clip.length) last = std::max(last, entry.clip.start + note.start);
+      if (IsPlayed(note, entry.clip)) last = std::max(last, entry.clip.start + note.start);
   }
   return std::max(std::round(length / bar) * bar, static_cast<float>(BehindNotes(start, last, bar)));
 }
@@ -50,7 +50,7 @@ float ClipBoard::Room(float bar) const {
     const Item& clip = entry.clip;
     if (clip.notes.empty()) end = std::max(end, EndOf(clip) - kBeside);
     for (const Note& note : clip.notes)
-      if (note.start < clip.length) end = std::max(end, clip.start + note.start + note.length / 2);
+      if (IsPlayed(note, clip)) end = std::max(end, clip.start + note.start + note.length / 2);
   }
   return std::min({end - start, length, Stride(bar)});
 }

@@ -47,7 +47,7 @@ Note JoinGroup(const Item& item, const std::vector<int>& group) {
 bool RingsOn(const Note& note, const std::vector<Item>& items, size_t clip) {
   const Item& item = items[clip];
   const float over = note.start + note.length - item.length;
-  if (!(over > 0 && over <= kBeside && note.start < item.length) || clip + 1 == items.size()) return false;
+  if (!(over > 0 && over <= kBeside) || clip + 1 == items.size()) return false;
   const Item& next = items[clip + 1];
   return std::fabs(next.start - (item.start + item.length)) <= kSameStart &&
          std::none_of(next.notes.begin(), next.notes.end(), [&](const Note& other) {
@@ -137,8 +137,8 @@ Item JoinItems(const std::vector<Item>& items) {
     const float start = item.start - joined.start;
     if (start == 0) joined.before = item.before;
     for (Note note : item.notes) {
+      if (!IsPlayed(note, item)) continue;
       if (!RingsOn(note, items, i)) note.length = std::min(item.length - note.start, note.length);
-      if (!(note.length > 0)) continue;
       const Note* whole = WholeOf(item, note);
       const bool isEarly = whole && -whole->start <= kBeside;  // the clip before has nothing of it
       if (Note* first = whole && !isEarly ? FirstHalf(joined, note, start) : nullptr) {

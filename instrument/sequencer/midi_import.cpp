@@ -189,15 +189,25 @@ Project ImportMidi(const Project& song, const ParsedMidiSong& file, const Import
   return result;
 }
 
+// What is heard: a note ends where its key is struck again, and the last one as late as any of them.
 std::vector<ExportMidiTrack> MidiTracksOf(const Project& song) {
   std::array<ExportMidiTrack, kOscTracks> rows;
-  for (const Span& span : Compile(song, true).spans) {
-    if (span.track >= kOscTracks) continue;
-    Note& note = rows[span.track].notes.emplace_back();
-    note.start = static_cast<float>(span.on);
-    note.length = static_cast<float>(span.off - span.on);
-    note.pitch = span.pitch;
-    note.velocity = span.velocity;
+  std::array<std::array<PlayedKey, 128>, kOscTracks> keys;
+  std::array<std::array<size_t, 128>, kOscTracks> last{};
+  for (const Event& event : Compile(song, true).events) {
+    if (event.track >= kOscTracks) continue;
+    std::vector<Note>& notes = rows[event.track].notes;
+    PlayedKey& key = keys[event.track][event.pitch];
+    size_t& held = last[event.track][event.pitch];
+    const bool wasHeld = key.IsHeld();
+    if (!(event.isOn ? key.Begin(event) : key.End(event))) continue;
+    if (wasHeld) notes[held].length = static_cast<float>(event.beat - notes[held].start);
+    if (!event.isOn) continue;
+    held = notes.size();
+    Note& note = notes.emplace_back();
+    note.start = static_cast<float>(event.beat);
+    note.pitch = event.pitch;
+    note.velocity = event.velocity;
   }
   std::vector<ExportMidiTrack> tracks;
   for (int t = 0; t < kOscTracks; ++t) {

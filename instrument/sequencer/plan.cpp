@@ -35,21 +35,29 @@ ptrdiff_t FirstHalf(const std::vector<Span>& spans, const Span& rest, double str
   return -1;
 }
 
-// Notes that touch, but for rounding: the end of one would silence the next one on its key.
-void PartTouching(Plan& plan) {
-  std::vector<size_t> order(plan.spans.size());
+// The notes of each key in order of time. Those that touch, but for rounding, end where the next one begins.
+// Tells which ones begin together with another one.
+std::vector<bool> PartTouching(std::vector<Span>& spans) {
+  std::vector<size_t> order(spans.size());
   std::iota(order.begin(), order.end(), 0);
-  std::sort(order.begin(), order.end(), [&](size_t a, size_t b) {
-    const Span &x = plan.spans[a], &y = plan.spans[b];
+  std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) {
+    const Span &x = spans[a], &y = spans[b];
     return std::tie(x.track, x.pitch, x.on) < std::tie(y.track, y.pitch, y.on);
   });
-  for (size_t i = 1; i < order.size(); ++i) {
-    Span& span = plan.spans[order[i - 1]];
-    const Span& next = plan.spans[order[i]];
-    const bool isOnKey = next.track == span.track && next.pitch == span.pitch;
-    if (isOnKey && span.on < next.on && next.on < span.off && span.off < next.on + kSameBeat)
-      span.off = plan.events[2 * order[i - 1] + 1].beat = next.on;
+  std::vector<bool> areDouble(spans.size());
+  double struck = 0;
+  for (size_t i = 0; i < order.size(); ++i) {
+    const Span& next = spans[order[i]];
+    Span* const span = i > 0 ? &spans[order[i - 1]] : nullptr;
+    const bool isOnKey = span && next.track == span->track && next.pitch == span->pitch;
+    if (isOnKey && next.on - struck < kSameBeat) {
+      areDouble[order[i]] = true;
+      continue;
+    }
+    struck = next.on;
+    if (isOnKey && next.on < span->off && span->off < next.on + kSameBeat) span->off = next.on;
   }
+  return areDouble;
 }
 
 // The kind for a; b is the other clip.
@@ -70,12 +78,6 @@ Plan Compile(const Project& project, bool includeAll) {
       project.HasLoop() ? BeatRange{project.loopStart, project.loopEnd} : BeatRange{0, project.length};
   plan.audibleMask = EnabledTrackMask(project);
 
-  size_t notes = 0;
-  for (int t = 0; t < kRetiredTrack; ++t)
-    for (const Item& item : project.tracks[t].items) notes += item.notes.size();
-  plan.spans.reserve(notes);
-  plan.events.reserve(2 * notes);
-
   for (int t = 0; t < kRetiredTrack; ++t) {
     if (!includeAll && !(plan.audibleMask >> t & 1)) continue;
     for (const Item& item : project.tracks[t].items) {
@@ -83,24 +85,28 @@ Plan Compile(const Project& project, bool includeAll) {
       for (const Note& note : item.notes) {
         const double on = double{item.start} + note.start;
         const double off = std::min(on + note.length, end);
-        if (!(on < off) || note.pitch < 0 || note.pitch > 127) continue;
+        if (!(on < off) || !IsPlayed(note, end - item.start) || note.pitch < 0 || note.pitch > 127) continue;
         const auto track = static_cast<uint8_t>(t), pitch = static_cast<uint8_t>(note.pitch);
         const auto velocity = static_cast<uint8_t>(std::clamp(note.velocity, 1, 127));
         const auto tag = static_cast<uint8_t>(note.tag < 0 ? note.pitch : std::min(note.tag, 127));
         const Span span{on, off, track, pitch, velocity, tag};
         const Note* whole = WholeOf(item, note);
-        if (const ptrdiff_t first = whole ? FirstHalf(plan.spans, span, item.start + whole->start) : -1;
-            first >= 0) {
-          plan.spans[first].off = plan.events[2 * first + 1].beat = off;
-          continue;
-        }
-        plan.spans.push_back(span);
-        plan.events.push_back({on, track, pitch, velocity, tag, true});
-        plan.events.push_back({off, track, pitch, 0, tag, false});
+        const ptrdiff_t first = whole ? FirstHalf(plan.spans, span, item.start + whole->start) : -1;
+        if (first >= 0)
+          plan.spans[first].off = off;
+        else
+          plan.spans.push_back(span);
       }
     }
   }
-  PartTouching(plan);
+  const std::vector<bool> areDouble = PartTouching(plan.spans);
+  plan.events.reserve(2 * plan.spans.size());
+  for (size_t i = 0; i < plan.spans.size(); ++i) {
+    const Span& span = plan.spans[i];
+    plan.events.push_back(
+        {span.on, span.off, span.track, span.pitch, span.velocity, span.tag, true, areDouble[i]});
+    plan.events.push_back({span.off, span.off, span.track, span.pitch, 0, span.tag, false});
+  }
   std::stable_sort(plan.events.begin(), plan.events.end(), [](const Event& a, const Event& b) {
     return a.beat != b.beat ? a.beat < b.beat : a.isOn < b.isOn;
   });

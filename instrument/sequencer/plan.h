@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <vector>
@@ -30,11 +31,31 @@ struct Span {
 
 struct Event {
   double beat = 0;
+  double off = 0;  // where the note ends
   uint8_t track = 0;
   uint8_t pitch = 0;
   uint8_t velocity = 0;  // 0 for a note-off
   uint8_t tag = 0;
   bool isOn = false;
+  bool isDouble = false;  // one of its key begins at the same moment, and is heard for both
+};
+
+// A key that notes of one track hold. Each of them strikes it, and the last one lets it go.
+struct PlayedKey {
+  double until = 0;  // 0: nobody holds it
+
+  bool IsHeld() const { return until > 0; }
+  // Whether the key is struck with this note, or let go with its end.
+  bool Begin(const Event& note) {
+    const bool isStruck = !IsHeld() || !note.isDouble;
+    until = std::max(until, note.off);
+    return isStruck;
+  }
+  bool End(const Event& note) {
+    if (!IsHeld() || note.beat < until) return false;
+    until = 0;
+    return true;
+  }
 };
 
 struct Plan {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/regions.h"
 
@@ -138,7 +139,7 @@ bool IsEmpty(const Project& song) {
 bool ReachesBeyond(const Project& song, float length) {
   const auto begins = [&](const Item& clip) {
     return clip.start >= length || std::any_of(clip.notes.begin(), clip.notes.end(), [&](const Note& note) {
-             return clip.start + note.start >= length && note.start < clip.length;
+             return IsPlayed(note, clip) && !IsPlayed(note, length - clip.start);
            });
   };
   const auto holds = [&](const auto& track) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/limits.h"
 
 namespace velmora_seq {
@@ -54,6 +55,7 @@ void Transport::Process(int frames, double tempo, double sampleRate, NoteCallbac
       Chase(buffer, first);
     }
     const double stop = NextStop();
+    if (stop != mStop) Chase(buffer, first);
     const bool reaches = stop - mPosition <= total - consumed;
     const double length = reaches ? stop - mPosition : total - consumed;
     PlaySegment(buffer, consumed, length, reaches ? stop : mPosition + length - hair);
@@ -102,12 +104,11 @@ void Transport::PlaySegment(const Buffer& buffer, double consumed, double length
   auto event = std::lower_bound(mPlan.events.begin(), mPlan.events.end(), mPlayedTo,
                                 [](const Event& e, double beat) { return e.beat < beat; });
   for (; event != mPlan.events.end() && event->beat < playedTo; ++event) {
-    // A chase has left out the notes that end right there.
-    if (mChased && !event->isOn && event->beat == mPlayedTo) continue;
+    // Played a hair early, it belongs to what would come behind the jump.
+    if (event->isOn && LiesBehind(event->beat, event->off, mStop)) continue;
     Deliver(buffer, *event, buffer.FrameAt(event->beat - mPosition + consumed));
   }
   mPlayedTo = std::max(mPlayedTo, playedTo);
-  mChased = false;
   if (!buffer.beats) return;
   const int end = buffer.FrameFrom(consumed + length);
   for (int frame = buffer.FrameFrom(consumed); frame < end; ++frame)
@@ -117,53 +118,54 @@ void Transport::PlaySegment(const Buffer& buffer, double consumed, double length
 void Transport::Deliver(const Buffer& buffer, const Event& event, int frame) {
   for (int block = 0; block < kOscTracks; ++block) {
     if (!Plays(block, event.track)) continue;
-    int32_t& holders = mSounding[block][event.pitch];
-    if (event.isOn) {
-      if (holders++ == 0)
-        buffer.onNote(block, iplug::IMidiMsg::NoteOn(event.pitch, event.velocity, frame), event.tag,
-                      NoteEntry::kBeginning);
-    } else if (holders > 0 && --holders == 0) {
-      buffer.onNote(block, iplug::IMidiMsg::NoteOff(event.pitch, frame), event.tag, NoteEntry::kBeginning);
-    }
+    PlayedKey& key = mKeys[block][event.pitch];
+    if (!(event.isOn ? key.Begin(event) : key.End(event))) continue;
+    const auto msg = event.isOn ? iplug::IMidiMsg::NoteOn(event.pitch, event.velocity, frame)
+                                : iplug::IMidiMsg::NoteOff(event.pitch, frame);
+    buffer.onNote(block, msg, event.tag, NoteEntry::kBeginning);
   }
 }
 
 void Transport::ReleaseAll(const Buffer& buffer, int frame) {
   for (int block = 0; block < kOscTracks; ++block) {
     for (int key = 0; key < 128; ++key) {
-      if (std::exchange(mSounding[block][key], 0) > 0)
+      if (std::exchange(mKeys[block][key], {}).IsHeld())
         buffer.onNote(block, iplug::IMidiMsg::NoteOff(key, frame), key, NoteEntry::kBeginning);
     }
   }
 }
 
-// Ends what the plan doesn't hold at the position and starts, in mid-note, what it does.
+// Ends what the plan doesn't hold at the position and starts, in mid-note, what it does. Notes that reach a
+// hair over the position, or over the next jump, sound on, but aren't struck for it.
 void Transport::Chase(const Buffer& buffer, int frame) {
-  mChased = true;
   mRestrike = false;
-  const PerKey<int32_t> before = mSounding;
-  PerKey<int32_t> holders{};
+  mStop = NextStop();
+  const PerKey<PlayedKey> before = std::exchange(mKeys, {});
   PerKey<const Span*> first{};
   for (const Span& span : mPlan.spans) {
     if (!(span.on < mPlayedTo && mPlayedTo < span.off)) continue;
+    const bool isMeant = !LiesBefore(span.on, span.off, mPlayedTo) && !LiesBehind(span.on, span.off, mStop);
     for (int block = 0; block < kOscTracks; ++block) {
-      if (Plays(block, span.track) && holders[block][span.pitch]++ == 0) first[block][span.pitch] = &span;
+      if (!Plays(block, span.track) || !(isMeant || before[block][span.pitch].IsHeld())) continue;
+      PlayedKey& key = mKeys[block][span.pitch];
+      if (!key.IsHeld()) first[block][span.pitch] = &span;
+      key.until = std::max(key.until, span.off);
     }
   }
   for (int block = 0; block < kOscTracks; ++block) {
     const int track = mTrackOfBlock[block];
     for (int key = 0; key < 128; ++key) {
       const Span* span = first[block][key];
-      if (before[block][key] > 0 && !span) {
+      const bool wasHeld = before[block][key].IsHeld();
+      if (wasHeld && !span) {
         buffer.onNote(block, iplug::IMidiMsg::NoteOff(key, frame), key, NoteEntry::kBeginning);
-      } else if (before[block][key] == 0 && span) {
-        const bool joins = track != block && track < kOscTracks && before[track][key] > 0;
+      } else if (!wasHeld && span) {
+        const bool joins = track != block && track < kOscTracks && before[track][key].IsHeld();
         buffer.onNote(block, iplug::IMidiMsg::NoteOn(key, span->velocity, frame), span->tag,
                       joins ? NoteEntry::kJoined : NoteEntry::kMiddle);
       }
     }
   }
-  mSounding = holders;
 }
 
 void Transport::ReachLoopEnd(const Buffer& buffer, int frame) {

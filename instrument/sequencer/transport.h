@@ -135,17 +135,17 @@ class Transport {
   bool mPlaying = false;
   bool mRelocate = true;   // position or plan changed outside of Process
   bool mRestrike = false;  // at the next step everything that sounds starts anew
-  bool mChased = false;    // no event was played since the last chase
   bool mJumped = false;
   bool mPlayOnce = false;  // mThen replaces the loop at its end
   BeatRange mThen;
   double mPosition = 0;
   double mPlayedTo = 0;  // events before this beat were played; a hair behind the position
+  double mStop = 0;      // where the position was going to jump when the keys were chosen last
   double mElapsed = 0;
   double mPlayed = 0;
   Scheduled mScheduled;
   std::array<int32_t, kOscTracks> mTrackOfBlock{0, 1, 2, 3, 4, 5, 6, 7};
-  PerKey<int32_t> mSounding{};  // how many notes of the plan hold the key
+  PerKey<PlayedKey> mKeys{};
 };
 
 }  // namespace velmora_seq

@@ -68,9 +68,12 @@ void OfflineRender::StartSong() {
     for (const auto& clip : track.items)
       mPlayer->Song().GetAudioTrackSampleBuffer(clip.samplePath);  // waits for it
   }
-  // The loop ends behind the range, so that the last frame can't begin anew.
+  // The loop ends behind the range, so that the last frame can't begin anew. But not far: what was played a
+  // hair early for the next bar isn't heard.
+  constexpr int kBehind = 64;  // frames
+  const double behind = kBehind * mPlayer->Song().GetMidiSeqTempo() / 60 / mPlayer->SampleRate();
   mPlayer->Song().SetMidiSequencerTransportLoop(mJob.beats.start,
-                                                std::max(mJob.beats.start, mJob.beats.end) + 1);
+                                                std::max(mJob.beats.start, mJob.beats.end) + behind);
   mPlayer->Song().SetMidiSequencerTransport(true, mJob.beats.start);
 }
 

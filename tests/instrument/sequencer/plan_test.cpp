@@ -4,6 +4,7 @@
 
 #include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/songs.h"
+#include "support/text.h"
 
 namespace velmora_seq {
 namespace {
@@ -67,6 +68,28 @@ TEST(Plan, ACutThroughAClipChangesNothingThatSounds) {
   EXPECT_EQ(sound(), before);
   song.tracks[1].items[2].start += 1;  // now it is music of its own
   EXPECT_EQ(Compile(song, true).spans.size(), 4u);
+}
+
+// The first note of the next bar came a hair early.
+TEST(Plan, AShortenedClipSoundsAsIfItWereCutThere) {
+  Project song;
+  song.tracks[0].items = {MakeItem(
+      0, 12, {MakeNote(3, 1.05f, 64), MakeNote(7.5f, 1, 62), MakeNote(7.97f, 1, 60), MakeNote(8, 1, 67)})};
+  PrepareForEditing(song);
+  Project cut = song, shorter = song, ending = song;
+  ASSERT_TRUE(SplitClips(cut, {song.tracks[0].items[0].identity}, 8));
+  cut.tracks[0].items.pop_back();
+  shorter.tracks[0].items[0].length = 8;
+  ending.length = 8;
+  const auto notes = [](const Project& its) {
+    std::string text;
+    for (const Span& span : Compile(its, true).spans)
+      text += std::to_string(span.pitch) + ":" + NumberText(span.on) + "-" + NumberText(span.off) + " ";
+    return text;
+  };
+  EXPECT_EQ(notes(cut), notes(shorter));
+  EXPECT_EQ(notes(cut), notes(ending)) << "the same with BARS";
+  EXPECT_EQ(notes(cut).find("60:"), std::string::npos);
 }
 
 TEST(Plan, MutedTracksAreLeftOutOnRequest) {

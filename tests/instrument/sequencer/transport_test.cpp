@@ -5,6 +5,7 @@
 #include <random>
 #include <set>
 
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/songs.h"
 
 namespace velmora_seq {
@@ -17,7 +18,7 @@ struct Played {
   bool operator==(const Played&) const = default;
 };
 
-// Plays a song in buffers and writes down its notes; complains about keys that are struck or released twice.
+// Plays a song in buffers and writes down its notes; complains about keys that are released twice.
 struct Player {
   Transport transport;
   double tempo = 120, sampleRate = 48000;
@@ -41,8 +42,10 @@ struct Player {
             ASSERT_TRUE(msg.mOffset >= 0 && msg.mOffset < count);
             ASSERT_GE(tag, 0);
             const std::pair key{block, msg.NoteNumber()};
-            EXPECT_EQ(msg.IsNoteOn() ? held.insert(key).second : held.erase(key) == 1, true)
-                << "key " << key.second << " at frame " << now + msg.mOffset;
+            if (msg.IsNoteOn())
+              held.insert(key);
+            else
+              EXPECT_EQ(held.erase(key), 1u) << "key " << key.second << " at frame " << now + msg.mOffset;
             notes.push_back({now + msg.mOffset, block, msg.NoteNumber(), msg.Velocity(), entry});
           },
           beats.data());
@@ -117,12 +120,35 @@ TEST(Transport, ALoopHoldsNotesThatSpanItsStartAndCutsThoseThatSpanItsEnd) {
   EXPECT_EQ(player.notes[0].velocity, 70);
 }
 
-TEST(Transport, OverlappingNotesOfOneKeySoundOnce) {
-  Player player(SongWith({MakeNote(1, 2, 60), MakeNote(2, 3, 60)}));
+TEST(Transport, EachNoteStrikesItsKeyAndTheLastOneLetsItGo) {
+  Player player(SongWith({MakeNote(1, 4, 60), MakeNote(2, 1, 60, 80), MakeNote(2, 2, 60, 90),
+                          MakeNote(2.0005f, 1, 60), MakeNote(4, 1, 60), MakeNote(5, 1, 60)}));
   player.transport.Start(0);
   player.RunBeats(8);
-  ASSERT_EQ(player.notes.size(), 2u);
-  EXPECT_EQ(player.notes[1].frame, 5 * 24000);
+  EXPECT_EQ(player.notes, (std::vector<Played>{{24000, 0, 60, 100},
+                                               {48000, 0, 60, 80},  // what begins together is one strike
+                                               {96000, 0, 60, 100},
+                                               {120000, 0, 60, 0},
+                                               {120000, 0, 60, 100},
+                                               {144000, 0, 60, 0}}));
+}
+
+// Hands play a hair early and let go a hair late.
+TEST(Transport, ALoopHasNeitherTheNextBarsFirstNoteNorTheEndOfTheLastOne) {
+  Project song = SongWith({MakeNote(3, 1.05f, 62), MakeNote(3.97f, 1, 64), MakeNote(7.97f, 1, 60)});
+  song.loopStart = 4;
+  song.loopEnd = 8;
+  Player player(song);
+  player.transport.Start(4);
+  player.RunBeats(7.98);
+  EXPECT_TRUE(player.Starts(60).empty());
+  EXPECT_TRUE(player.Starts(62).empty());
+  EXPECT_EQ(player.Starts(64), (std::vector<int64_t>{0, 96000}));
+  player.transport.SetLoop({}, 4);  // now the next bar follows
+  player.RunBeats(0.5);
+  EXPECT_EQ(player.Starts(60).size(), 1u);
+  player.RunBeats(1);
+  EXPECT_TRUE(player.held.empty());
 }
 
 TEST(Transport, StoppingReleasesEverything) {
@@ -339,20 +365,25 @@ TEST(Transport, NoKeyHangsWhateverHappens) {
     player.Run(1 + pick(3000), 1024);
     if (::testing::Test::HasFailure()) FAIL() << "step " << step;
 
-    std::set<std::pair<int, int>> expected;
+    std::set<std::pair<int, int>> held, meant;  // the latter reach more than a hair over here, or a jump
     const double edge = 0.02 * player.tempo / 60 / player.sampleRate;
     bool onEdge = false;
     for (const Span& span : transport.InstalledPlan().spans) {
       for (const double end : {span.on, span.off}) onEdge |= std::fabs(end - transport.Position()) < edge;
       onEdge |= std::fabs(transport.Loop().start - transport.Position()) < edge;
-      for (int block = 0; block < 3; ++block)
-        if (span.on < transport.Position() && transport.Position() < span.off && transport.IsPlaying() &&
-            transport.TrackOfBlock(block) == span.track &&
-            (transport.InstalledPlan().audibleMask >> block & 1))
-          expected.insert({block, span.pitch});
+      for (int block = 0; block < 3; ++block) {
+        if (!(span.on < transport.Position() && transport.Position() < span.off && transport.IsPlaying() &&
+              transport.TrackOfBlock(block) == span.track &&
+              (transport.InstalledPlan().audibleMask >> block & 1)))
+          continue;
+        held.insert({block, span.pitch});
+        if (transport.Position() - span.on > kBeside && span.off - transport.Position() > kBeside)
+          meant.insert({block, span.pitch});
+      }
     }
     if (onEdge) continue;
-    ASSERT_EQ(player.held, expected) << "step " << step;
+    ASSERT_TRUE(std::includes(held.begin(), held.end(), player.held.begin(), player.held.end())) << step;
+    ASSERT_TRUE(std::includes(player.held.begin(), player.held.end(), meant.begin(), meant.end())) << step;
   }
 }
 

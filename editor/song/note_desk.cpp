@@ -168,8 +168,9 @@ void NoteDesk::Remove(uint32_t note) {
 
 void NoteDesk::AddNote(double place, int key) {
   uint32_t note = 0;
-  const auto step = static_cast<float>(mTools.model.Grid().step);
-  Change([&](Item& clip) { note = velmora_seq::AddNote(clip, static_cast<float>(place), step, key); });
+  // What swing has put late ends with its step all the same, and leaves the next bar alone.
+  const auto length = static_cast<float>(SnapDown(place + kHair) + Step() - place);
+  Change([&](Item& clip) { note = velmora_seq::AddNote(clip, static_cast<float>(place), length, key); });
   if (note == 0) return;
   Choose({note});
   MoveCursor(place);
@@ -251,10 +252,14 @@ void NoteDesk::Paste() {
                                  (left == 1 ? " note has" : " notes have") + " no room in it.");
 }
 
-// The beginning of the cell there.
+bool NoteDesk::LiesLate(double beat, double step) const {
+  return std::fabs(SnapNote(beat, step) - beat) < kHair && std::fabs(Snap(beat, step) - beat) > kHair;
+}
+
+// The beginning of the cell there, though the clip's end may cut it.
 double NoteDesk::CellAt(double beat) const {
-  const double cell = OnSong(beat, SnapDownWithSwing, Step(), mTools.model.Services().Swing());
-  return std::clamp(cell, 0.0, std::max(Clip()->length - mTools.model.Grid().step, 0.0));
+  const double last = Clip()->length - 2 * kHair;
+  return std::max(SnapDownNote(std::min(beat, last), Step()), 0.0);
 }
 
 void NoteDesk::MoveCursor(double beat) {

@@ -77,7 +77,12 @@ class NoteDesk {
   double SnapNote(double beat, double step) const {
     return OnSong(beat, SnapWithSwing, step, mTools.model.Services().Swing());
   }
-  double CellAt(double beat) const;  // where a new note begins
+  double SnapDownNote(double beat, double step) const {
+    return OnSong(beat, SnapDownWithSwing, step, mTools.model.Services().Swing());
+  }
+  double LateBy(double step) const { return editor::LateBy(step, mTools.model.Services().Swing()); }
+  bool LiesLate(double beat, double step) const;  // where swing puts notes on a grid of this step
+  double CellAt(double beat) const;               // where a new note begins
 
  private:
   void ShowAround(double beat, float x);

@@ -14,6 +14,7 @@ namespace {
 constexpr double kFrameAfter = 0.25;  // seconds until a press on no note draws a frame
 constexpr float kFingerHeight = 52;   // a note is kept so far above the finger that holds it
 constexpr float kShortest = 0.01f;    // beats, without a grid
+constexpr double kHair = 0.001;       // likewise
 constexpr double kPlayed = 1.25;      // a quarter note that was played is somewhat shorter than a beat
 constexpr double kNarrow = 16;        // units: finer lines than these would be hard to hit
 
@@ -37,6 +38,7 @@ class MoveNotes final : public SongGesture {
     const TimeAxis& time = tools.model.view.time;
     const double lines = std::max(note.length * kPlayed / (stretches ? 2 : 1), kNarrow / time.Density());
     mStep = tools.model.Grid(std::min(time.Shown(), BeatGrid::ShownFor(lines))).step;
+    if (!stretches && desk.LiesLate(note.start, 2 * mStep)) mStep *= 2;  // however short it is
   }
   ~MoveNotes() override { mDesk.SetMoving(false); }
   Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
@@ -62,13 +64,21 @@ class MoveNotes final : public SongGesture {
           [&](Item& its) { mDrag.Stretch(its, static_cast<float>(to - end), static_cast<float>(shortest)); });
       return nullptr;
     }
-    // A strummed chord lies on the beat with its first note, whichever is held.
-    const double start = at.Pull(
+    // A strummed chord lies on the beat with its first note, whichever is held. Where the grid swings, whole
+    // steps lead beside it.
+    const double late = at.isFree ? 0 : mDesk.LateBy(mStep);
+    double start = at.Pull(
         mFirst, way, density, [this](double beat) { return std::max(mDesk.SnapNote(beat, mStep), 0.0); },
-        mStep);
+        late > 0 ? 0 : mStep);
+    if (late > 0) {  // the clip's end cuts what is late in its last step
+      const double last = mDesk.SnapDownNote(mFirst + mDrag.Ahead(*mDesk.Clip()) + late + kHair, mStep);
+      start = std::min<double>(start, std::max<double>(last, mFirst));
+    }
     const int keys = KeysAway(at);
-    const auto step = static_cast<float>(at.isFree ? 0 : mStep);
-    Change([&](Item& its) { mDrag.Move(its, static_cast<float>(start) - mFirst, keys, step); });
+    const auto step = static_cast<float>(at.isFree || late > 0 ? 0 : mStep);
+    Change([&](Item& its) {
+      mDrag.Move(its, static_cast<float>(start) - mFirst, keys, step, static_cast<float>(late));
+    });
     const Note* now = mDesk.Find(mNote.identity);
     if (now && std::exchange(mHeard, now->pitch) != now->pitch)
       mDesk.Audition(now->pitch, now->velocity, now->tag);
@@ -346,9 +356,8 @@ uint32_t NoteAt(const SongTools& tools, const Item& clip, float x, float y) {
 }
 
 SongGesturePtr PressVelocity(SongTools& tools, NoteDesk& desk, const SongPointer& at) {
-  const IRECT slider = tools.places.Of(SongButton::kRecord).Union(tools.places.Of(SongButton::kClear));
   if (desk.Chosen().empty()) return nullptr;
-  return std::make_unique<Velocity>(tools, desk, slider, at);
+  return std::make_unique<Velocity>(tools, desk, NotePlaces::Velocity(tools.places), at);
 }
 
 SongGesturePtr PressNotes(SongTools& tools, NoteDesk& desk, const SongPointer& at) {

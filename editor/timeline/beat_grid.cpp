@@ -20,15 +20,6 @@ int SmallestFactor(int number) {
   return number;
 }
 
-bool Swings(double step, double swing) {
-  return step < kCoarsestSwung && step > 0.0001 && swing > 0.001;
-}
-
-// Where the second step of a pair begins.
-double LateStep(double step, double swing) {
-  return (1 + kMostSwing * std::min(swing, 1.0)) * step;
-}
-
 }  // namespace
 
 BeatGrid::BeatGrid(double shown, int beats, double beat, double length)
@@ -54,19 +45,26 @@ bool BeatGrid::IsBar(double beat) const {
   return std::fabs(bars - std::round(bars)) < kHair;
 }
 
+double LateBy(double step, double swing) {
+  const bool swings = step < kCoarsestSwung && step > 0.0001 && swing > 0.001;
+  return swings ? kMostSwing * std::min(swing, 1.0) * step : 0;
+}
+
 double SnapWithSwing(double beat, double step, double swing) {
-  if (!Swings(step, swing)) return SnapTo(beat, step);
+  const double late = LateBy(step, swing);
+  if (late == 0) return SnapTo(beat, step);
   const double pair = SnapDown(beat, 2 * step), rest = beat - pair;
   double nearest = 0;
-  for (const double place : {LateStep(step, swing), 2 * step})
+  for (const double place : {step + late, 2 * step})
     if (std::fabs(rest - place) < std::fabs(rest - nearest)) nearest = place;
   return pair + nearest;
 }
 
 double SnapDownWithSwing(double beat, double step, double swing) {
-  if (!Swings(step, swing)) return SnapDown(beat, step);
-  const double pair = SnapDown(beat, 2 * step), late = LateStep(step, swing);
-  return beat - pair < late ? pair : pair + late;
+  const double late = LateBy(step, swing);
+  if (late == 0) return SnapDown(beat, step);
+  const double pair = SnapDown(beat, 2 * step);
+  return beat - pair < step + late ? pair : pair + step + late;
 }
 
 }  // namespace editor

@@ -16,7 +16,8 @@ struct BeatGrid {
   bool IsBar(double beat) const;
 };
 
-// Swing, from 0 to 1, moves every second step of a fine grid back.
+// Swing, from 0 to 1, moves every second step of a fine grid back. By so much; 0 on a coarse one.
+double LateBy(double step, double swing);
 double SnapWithSwing(double beat, double step, double swing);
 double SnapDownWithSwing(double beat, double step, double swing);  // to the step that has begun last
 

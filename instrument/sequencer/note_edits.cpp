@@ -71,7 +71,7 @@ void MirrorNotes(Item& clip, const NoteChoice& notes) {
   float low = notes.empty() ? 0 : clip.length, high = notes.empty() ? clip.length : 0;
   std::vector<Note*> meant;
   for (Note& note : clip.notes) {
-    if (note.start >= clip.length || (!notes.empty() && !notes.contains(note.identity))) continue;
+    if (!IsPlayed(note, clip) || (!notes.empty() && !notes.contains(note.identity))) continue;
     note.length = std::min(note.length, clip.length - note.start);
     low = std::min(low, note.start);
     high = std::max(high, End(note));
@@ -128,12 +128,18 @@ void NoteDrag::ForEach(Item& clip, F&& edit) const {
   }
 }
 
-void NoteDrag::Move(Item& clip, float beats, int keys, float step) const {
-  float back = clip.length, ahead = clip.length;
+float NoteDrag::Ahead(const Item& clip) const {
+  float ahead = clip.length;
+  for (const auto& [identity, note] : mBefore)
+    ahead = std::min(ahead, std::max(clip.length - End(note), 0.0f));
+  return ahead;
+}
+
+void NoteDrag::Move(Item& clip, float beats, int keys, float step, float late) const {
+  float back = clip.length, ahead = Ahead(clip) + late;
   int down = 127, up = 127;
   for (const auto& [identity, note] : mBefore) {
     back = std::min(back, note.start);
-    ahead = std::min(ahead, std::max(clip.length - End(note), 0.0f));
     down = std::min(down, note.pitch);
     up = std::min(up, 127 - note.pitch);
   }
@@ -142,6 +148,7 @@ void NoteDrag::Move(Item& clip, float beats, int keys, float step) const {
   keys = std::clamp(keys, -down, up);
   ForEach(clip, [&](Note& note, const Note& before) {
     note.start = before.start + beats;
+    note.length = std::min(before.length, std::max(clip.length, End(before)) - note.start);
     note.pitch = before.pitch + keys;
   });
 }

@@ -30,6 +30,7 @@ constexpr char kTooLong[] = "The file is longer than a song can be: its end was 
 constexpr char kOneTempo[] = "The file gets faster or slower. A song has one tempo: its first one was kept.";
 constexpr int kTicks = 480;  // of a quarter note
 constexpr double kBarsWithoutLength = 1;
+constexpr double kHair = 0.001;  // beats
 
 std::unique_ptr<IPopupMenu> FolderMenu(const SampleFolder& folder, const IPopupMenu::Function& choose) {
   auto menu = std::make_unique<IPopupMenu>();
@@ -45,6 +46,23 @@ bool BeginsLikeMidi(const std::string& path) {
   InputFile file;
   char start[4] = {};
   return file.Open(path) && file.ReadAt(0, start, 4) == 4 && std::string_view(start, 4) == "MThd";
+}
+
+// Whoever has forgotten that a loop is marked misses the rest of the song.
+std::string LoopText(const SongModel& model) {
+  const Project& song = model.Song();
+  if (!song.HasLoop()) return "";
+  const auto first = std::lround(SnapDown(song.loopStart + kHair, model.Bar()) / model.Bar()) + 1;
+  const auto last = std::lround(SnapUp(song.loopEnd, model.Bar()) / model.Bar());
+  return " It holds only the loop: " +
+         (first < last ? "bars " + std::to_string(first) + " to " : std::string("bar ")) +
+         std::to_string(last) + ".";
+}
+
+std::string LevelText(double raised) {
+  if (std::fabs(raised) < 0.05) return "";
+  return " It is " + FixedText(std::fabs(raised), 1) + " dB " + (raised > 0 ? "louder" : "quieter") +
+         " than the song.";
 }
 
 }  // namespace
@@ -266,9 +284,9 @@ void FilePart::Render(const std::string& path, FileServices::Done done, bool vid
 void FilePart::RenderToFile(bool video) {
   const std::string name = video ? NameByTime("AV_Render_", ".mp4") : NameByTime("Render_", ".wav");
   const auto render = [=, this](const std::string& path, const std::string&) {
-    const auto tell = [=, this](const FileServices::Rendered& rendered) {
+    const auto tell = [=, this, part = LoopText(mTools.model)](const FileServices::Rendered& rendered) {
       if (!rendered.problem.empty()) return Tell(rendered.problem);
-      if (rendered.isComplete) return TellWhere(path, rendered.raised);
+      if (rendered.isComplete) return TellWhere(path, part + LevelText(rendered.raised));
       if (!mIsCancelled)
         Tell("The render has ended early, with the sound that it played. No file was written.");
     };
@@ -277,10 +295,8 @@ void FilePart::RenderToFile(bool video) {
   mEditor.Graphics()->PromptForFile(name, "", EFileAction::Save, video ? "mp4" : "wav", render);
 }
 
-void FilePart::TellWhere(const std::string& path, double raised) {
-  const std::string level = FixedText(std::fabs(raised), 1) + " dB " + (raised > 0 ? "louder" : "quieter");
-  controls::TellWhere(*mEditor.Graphics(), mTools.places.Of(SongButton::kRender), path,
-                      std::fabs(raised) < 0.05 ? "" : " It is " + level + " than the song.");
+void FilePart::TellWhere(const std::string& path, const std::string& more) {
+  controls::TellWhere(*mEditor.Graphics(), mTools.places.Of(SongButton::kRender), path, more);
 }
 
 void FilePart::RenderToTrack() {

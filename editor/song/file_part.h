@@ -52,7 +52,8 @@ class FilePart final : public SongPart {
   void AskForSoundFile(uint32_t track, double beat);  // by its identity
   void PutSound(uint32_t track, double beat, const FileServices::Sound& sound);
   void Tell(std::string_view text) { mTools.model.Services().Tell(text); }
-  void TellWhere(const std::string& path, double raised = 0);  // the file, and by how many decibels
+  // The file, and what else is to be known of it.
+  void TellWhere(const std::string& path, const std::string& more = "");
 
   SongTools& mTools;
   FileServices& mServices;

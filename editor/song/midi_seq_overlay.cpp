@@ -19,6 +19,8 @@ constexpr int kMostRows = kFirstAudioRow + kMaxAudioTracks;
 constexpr float kWheelStep = 24;
 constexpr double kWheelZoom = 1.15, kWheelLevel = 0.02, kFineWheelLevel = 0.005;
 constexpr double kPressedSeconds = 0.16;
+constexpr double kNextClick = 0.45;  // seconds, as between two
+constexpr float kNextClickReach = 35;
 constexpr int kLengthLetters = 8, kNameLetters = 32;
 enum RegionTag { kEditText = 201, kRemove = 202 };
 
@@ -272,8 +274,17 @@ SongGesturePtr MidiSeqOverlay::PressAt(const SongPointer& at, const SongTarget& 
   return PressOn(mTools, target, at);
 }
 
+// Whoever goes on clicking where a double click has opened or erased something means no more than that.
+bool MidiSeqOverlay::IsOneMoreClick(float x, float y) {
+  const double now = Seconds();
+  const bool isOne =
+      now - mDone.seconds < kNextClick && std::hypot(x - mDone.x, y - mDone.y) < kNextClickReach;
+  if (isOne) mDone.seconds = now;
+  return isOne;
+}
+
 void MidiSeqOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
-  if (mPinch.isOn) return;
+  if (mPinch.isOn || IsOneMoreClick(x, y)) return;
   // A clip's button is pressed where it was seen: what another hand did last may move it.
   const SongTarget seen = mHand.IsDown() ? TargetAt(x, y) : SongTarget{};
   FinishEdits();
@@ -319,6 +330,7 @@ bool IsPassing(SongTarget::Kind kind) {
 }  // namespace
 
 void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
+  if (IsOneMoreClick(x, y)) return;
   FinishEdits();
   const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
   const SongTarget target = TargetAt(x, y);
@@ -329,8 +341,11 @@ void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   // Who adds the last one to the chosen ones and pulls them at once doesn't click twice.
   const bool isPull = first.adds && !mod.S && !mod.C;
   if (mModel.tool != SongTool::kEdit || isPull) return OnMouseDown(x, y, mod);
-  for (SongPart* part : mParts)
-    if (part->DoubleClick(target, at)) return;
+  for (SongPart* part : mParts) {
+    if (!part->DoubleClick(target, at)) continue;
+    mDone = {x, y, Seconds()};
+    return;
+  }
   if (!isSame) return OnMouseDown(x, y, mod);
   const bool isBlock = target.row >= 0 && KindOfRow(target.row) == RowKind::kBlock;
   if (target.kind == SongTarget::kHeader && isBlock && !mModel.isChoosingTracks && !mModel.IsRecording()) {

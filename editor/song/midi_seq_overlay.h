@@ -68,6 +68,7 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   // The last press has the hand: a finger that was there before isn't heard any more.
   bool HasHand(const IMouseMod& mod) const { return mod.touch == mHand.Pointer().mod.touch; }
   bool IsPinch(const IGestureInfo& info) const;
+  bool IsOneMoreClick(float x, float y);
   SongTarget TargetAt(float x, float y) const;
   void ShowPressed(const SongTarget& target);
   SongGesturePtr PressAt(const SongPointer& at, const SongTarget& target);
@@ -103,6 +104,10 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
     size_t rowsAndLanes = 0;
     bool adds = false;  // to what is chosen
   } mPressed;
+  struct {
+    float x = 0, y = 0;
+    double seconds = -1;
+  } mDone;                      // by the last double click
   double mPressedUntil = 0;     // that a button looks so
   int mKeys = -1;               // tracks that take live keys, -1: the song doesn't
   std::vector<float> mHeights;  // of the rows, as they were last laid out

@@ -107,7 +107,7 @@ void PaintRuler(IGraphics& g, const NotePlaces& p, const SongModel& model, const
 }
 
 void PaintVelocity(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {
-  const IRECT box = tools.places.Of(SongButton::kRecord).Union(tools.places.Of(SongButton::kClear));
+  const IRECT box = NotePlaces::Velocity(tools.places);
   const Note* note = desk.Find(desk.Focused());
   g.FillRoundRect(song::kFace, box, look::kCorner);
   if (note) {

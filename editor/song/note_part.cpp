@@ -20,7 +20,7 @@ SongGesturePtr NotePart::Press(const SongTarget& target, const SongPointer& at) 
     mDesk.Close();
     return done();
   }
-  if (!target.Is(SongButton::kClear) && !target.Is(SongButton::kRecord)) return nullptr;
+  if (!NotePlaces::Velocity(mTools.places).Contains(at.x, at.y)) return nullptr;
   SongGesturePtr slider = PressVelocity(mTools, mDesk, at);  // it lies over these two
   return slider ? std::move(slider) : done();
 }
@@ -91,7 +91,7 @@ std::string_view NotePart::HintFor(const SongTarget& target, float x, float y) c
   if (target.Is(SongButton::kDone)) return "Back: Return to the arrangement from the note editor.";
   if (target.Is(SongButton::kMirror))
     return "Mirror: Reverse selected notes in time, or all notes if none are selected.";
-  if (target.Is(SongButton::kClear) || target.Is(SongButton::kRecord))
+  if (NotePlaces::Velocity(mTools.places).Contains(x, y))
     return "Velocity: Drag horizontally to set the selected notes to a velocity from 1 to 127.";
   if (target.kind == SongTarget::kOther)
     return "Note Editor: Edit pitches, timing and velocity for the selected MIDI item.";

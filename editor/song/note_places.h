@@ -22,6 +22,10 @@ struct NotePlaces {
   // The button that cuts the focused note at the cursor; empty when there is nothing to cut.
   IRECT SplitButton(const TimeAxis& time, const IRECT& note, double cursor) const;
   IRECT DeleteButton() const;
+  // Above the notes, in place of two buttons and the gap between them.
+  static IRECT Velocity(const SongPlaces& places) {
+    return places.Of(SongButton::kRecord).Union(places.Of(SongButton::kClear));
+  }
 
  private:
   float mTop, mUnit;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "controls/cards/hint_overlay.h"
 #include "editor/song/midi_import_dialog.h"
 #include "editor/song/open_song.h"
 #include "instrument/sequencer/limits.h"
@@ -357,6 +358,27 @@ TEST(FilePart, ARenderThatEndsEarlySaysSoUnlessTheUserEndedIt) {
       song.files.End({});
     }
     EXPECT_EQ(song.fake.told.empty(), isCancelled);
+  }
+}
+
+TEST(FilePart, ARenderSaysThatItHoldsOnlyTheLoop) {
+  constexpr ParamMap params(0);
+  const controls::HintBook book{{}, params};
+  for (const auto& [start, end, part] : {std::tuple{0.f, 0.f, ""},
+                                         {4.f, 12.f, " It holds only the loop: bars 2 to 3."},
+                                         {4.f, 8.f, " It holds only the loop: bar 2."}}) {
+    Song song;
+    auto* hints = new controls::HintOverlay(song, {.book = book});
+    song.Graphics()->AttachControl(hints);
+    song.fake.Change([&](Project& its) { std::tie(its.loopStart, its.loopEnd) = std::pair(start, end); });
+    song.Window().Advance(0.1);
+    song.Click(SongButton::kRender);
+    song.Choose("Render to File");
+    ASSERT_TRUE(song.Graphics()->AnswerDialog("/tmp/Part.wav"));
+    song.Window().Advance(0.1);
+    song.files.End({.isComplete = true, .raised = 1.5});
+    EXPECT_EQ(hints->ShownText(),
+              std::string("\"Part.wav\" is in /tmp.") + part + " It is 1.5 dB louder than the song.");
   }
 }
 

@@ -152,6 +152,60 @@ TEST(SongParts, TheFirstSittingByHand) {
   EXPECT_EQ(RowText(song.fake.song, 0), "0+1 4+1 5+1 6+1 7+1");
 }
 
+// Each bar on its own clip: the last sixteenth is as late as the others, and leaves the next bar alone.
+TEST(SongParts, SwingReachesTheEndOfAClip) {
+  Project project;
+  project.tracks[0].items = {MakeItem(0, 4, {MakeNote(0.25f, 0.25f, 60)})};
+  for (const double swing : {0.5, 1.0}) {
+    Song song(project);
+    song.fake.swing = swing;
+    const auto late = static_cast<float>(0.25 * 0.6 * swing);
+    song.DoubleClick(song.X(1), song.Y(0));
+    song.Window().Advance(1);
+    ASSERT_EQ(song.tools.model.Grid().step, 0.25);
+    song.Click(song.X(3.97), song.KeyY(62));
+    EXPECT_FLOAT_EQ(song.Clip().notes.back().start, 3.75f + late) << "drawn";
+    EXPECT_NEAR(song.Clip().notes.back().length, 0.25f - late, 1e-5);
+    song.Window().Advance(1);
+    // What was there before the swing is pulled onto it, as far as into the last step.
+    song.Drag(song.X(0.3), song.KeyY(60), song.X(3.85), song.KeyY(60));
+    const Note& pulled = song.Clip().notes[0];
+    EXPECT_EQ(pulled.pitch, 60);
+    EXPECT_FLOAT_EQ(pulled.start, 3.75f + late);
+    EXPECT_FLOAT_EQ(pulled.start + pulled.length, 4);
+    song.Drag(song.X(3.78 + late), song.KeyY(60), song.X(0.3 + late), song.KeyY(60));
+    EXPECT_FLOAT_EQ(song.Clip().notes[0].start, 0.25f + late);
+  }
+}
+
+TEST(SongParts, AThirdClickDrawsNoNote) {
+  Song song(OneClip());
+  const float x = song.X(7.5), y = song.Y(0);
+  for (int i = 0; i < 4; ++i) song.Window().Click(x, y);
+  song.Window().Advance(0.1);
+  EXPECT_NE(song.tools.model.view.openClip, 0u);
+  EXPECT_EQ(song.Clip().notes.size(), 2u);
+  song.Window().Advance(1);
+  song.Window().Click(x, y);
+  EXPECT_EQ(song.Clip().notes.size(), 3u);
+}
+
+TEST(SongParts, TheVelocitySliderHearsAPressOnAnyOfItsPlaces) {
+  Song song(OneClip());
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Advance(1);
+  song.ChooseNotes();
+  const IRECT slider = NotePlaces::Velocity(song.tools.places);
+  int last = 0;
+  for (float x = slider.L + 2; x < slider.R; x += 2) {
+    song.Window().Click(x, slider.MidY());
+    EXPECT_GE(song.Clip().notes[0].velocity, last);
+    last = song.Clip().notes[0].velocity;
+    EXPECT_NEAR(last, 127 * (x - slider.L) / slider.W(), 1);
+    song.Window().Advance(1);
+  }
+}
+
 TEST(SongParts, ADoubleClickAtTheEdgeOfARowOpensWhatItMakes) {
   for (const bool atTop : {false, true}) {
     Song song;

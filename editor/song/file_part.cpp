@@ -181,14 +181,18 @@ void FilePart::ImportMidiFile(const std::string& path) {
   if (std::count(originals.begin(), originals.end(), 1) == 1) return TakeMidi(file, originals, true, false);
   std::vector<Tune> tunes;
   for (const ParsedMidiTrack& track : file->tracks) tunes.emplace_back().Add(track.notes);
-  const Stage stage = model.PlayedOn(tunes);
-  const int instrument = RowsOfInstrument(model.Song(), stage);
+  Project song = model.Song();
+  Stage stage = model.PlayedOn(tunes);
+  if (model.fromFiles.IsAll(song)) {  // it makes way
+    stage.on &= ~(BlocksToSleep(song, stage) & model.fromFiles.WokenBlocks(song));
+    EmptySong(song);
+  }
+  const int instrument = RowsOfInstrument(song, stage);
   std::vector<std::vector<int>> blocks;
   for (size_t t = 0; t < tunes.size(); ++t) {
     std::vector<int>& its = blocks.emplace_back();
     if (!originals[t]) continue;
-    for (const int rows : SeatsFor(model.Song(), stage, tunes[t]))
-      its.push_back(std::countr_zero(unsigned(rows)));
+    for (const int rows : SeatsFor(song, stage, tunes[t])) its.push_back(std::countr_zero(unsigned(rows)));
   }
   const MidiImportChoice first =
       instrument != 0 ? MidiImportChoice(file->tracks, instrument) : MidiImportChoice(std::move(blocks));
@@ -203,20 +207,21 @@ void FilePart::ImportMidiFile(const std::string& path) {
 
 void FilePart::TakeMidi(std::shared_ptr<const ParsedMidiSong> file, ImportedRows rows, bool areTogether,
                         bool isByHand) {
-  Arrival arrival{.isByHand = isByHand};
-  if (areTogether) {
-    Tune& all = arrival.tunes.emplace_back();
-    for (size_t t = 0; t < rows.size(); ++t)
-      if (rows[t] != 0) all.Add(file->tracks[t].notes);
-  } else {
-    arrival.rows = rows;
+  Arrival arrival{.isByHand = isByHand, .isFile = true};
+  std::vector<size_t> tuneOf(rows.size());  // of each track that comes
+  for (size_t t = 0; t < rows.size(); ++t) {
+    if (rows[t] == 0) continue;
+    if (!areTogether) arrival.rows.push_back(rows[t]);
+    if (!areTogether || arrival.tunes.empty()) arrival.tunes.emplace_back();
+    tuneOf[t] = arrival.tunes.size() - 1;
+    arrival.tunes.back().Add(file->tracks[t].notes);
   }
   arrival.timing = {file->tempo, file->meterNum, file->meterDen};
   const auto isTooLong = std::make_shared<bool>();
   arrival.put = [=](Project& song, const std::vector<int>& found, bool) -> std::string_view {
     ImportedRows its = rows;
-    for (int& row : its)
-      if (areTogether && row != 0) row = found[0];
+    for (size_t t = 0; t < its.size(); ++t)
+      if (its[t] != 0) its[t] = found[tuneOf[t]];
     song = ImportMidi(song, *file, its);
     *isTooLong = IsTooLong(*file, its);
     return {};

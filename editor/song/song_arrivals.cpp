@@ -1,6 +1,8 @@
 #include "editor/song/song_arrivals.h"
 
 #include <algorithm>
+#include <functional>
+#include <numeric>
 
 #include "instrument/sequencer/limits.h"
 
@@ -10,7 +12,11 @@ using namespace velmora_seq;
 
 namespace {
 
-enum class Others { kNone, kPlayAlong, kGo };
+enum class Others { kStay, kPlayAlong, kGo };
+
+int UnionOf(const std::vector<int>& rows) {
+  return std::accumulate(rows.begin(), rows.end(), 0, std::bit_or<>());
+}
 
 // Renders of an old piece, for instance. The first track is only heard by sidechains.
 bool HasSounds(const Project& song, const SongServices& services) {
@@ -27,31 +33,61 @@ void DropEmptyClips(Project& song) {
   for (int row = 0; row < CountRows(song) && !hasMusic; ++row) ClipsOf(song, row).clear();
 }
 
+// Whoever was shown rows doesn't mean those any more that he had chosen in the song.
+Stage StageFor(const SongModel& model, const Arrival& arrival) {
+  return model.PlayedOn(arrival.rows.empty() ? arrival.tunes : std::vector<Tune>{});
+}
+
+// The rows whose music goes unasked: what the last file has left, and on rows that somebody has chosen what
+// any file has.
+int RowsOfFormerFile(const SongModel& model, const Stage& stage, const Arrival& arrival) {
+  const Project& song = model.Song();
+  if (!arrival.isFile) return 0;
+  if (!arrival.isByHand) return model.fromFiles.IsAll(song) ? RowsWithNotes(song) : 0;
+  const int chosen = arrival.rows.empty() ? stage.chosen : UnionOf(arrival.rows);
+  return model.fromFiles.RowsOf(song) & model.RelatedTracks(chosen);
+}
+
+std::vector<int> RowsFor(const Project& song, const Stage& stage, const Arrival& arrival, bool stay) {
+  std::vector<int> rows = arrival.rows.empty() ? FindRows(song, stage, arrival.tunes) : arrival.rows;
+  if (!arrival.isFile) return stay ? FindRows(song, stage, arrival.tunes, true) : rows;
+  // Notes of a sleeping block stay silent.
+  const bool wakesOthers = !arrival.isByHand && (UnionOf(rows) & RowsWithNotes(song)) != 0;
+  return stay || wakesOthers ? FindRowsOrLieOver(song, stage, arrival.tunes) : rows;
+}
+
 void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Others others) {
   SongServices& services = model.Services();
   model.Settle();
-  Stage stage = model.PlayedOn(arrival.tunes);
-  const bool goes = others == Others::kGo, stay = others == Others::kPlayAlong;
-  const int asleep = goes ? BlocksToSleep(model.Song(), stage) : 0;
+  Stage stage = StageFor(model, arrival);
+  const Project old = model.Song();
+  const int former = others == Others::kStay ? RowsOfFormerFile(model, stage, arrival) : 0;
+  const bool isNext = former != 0 && former == RowsWithNotes(old) && model.fromFiles.IsAll(old);
+  const bool goes = others == Others::kGo || isNext, stay = others == Others::kPlayAlong;
+  int asleep = goes ? BlocksToSleep(old, stage) : 0;
+  if (isNext) asleep &= model.fromFiles.WokenBlocks(old);
   stage.on &= ~asleep;
-  Project song = model.Song();
-  if (goes) EmptySong(song);
-  DropEmptyClips(song);
-  const std::vector<int> rows =
-      arrival.rows.empty() ? FindRows(song, stage, arrival.tunes, stay) : arrival.rows;
-  if (!rows.empty() && std::none_of(rows.begin(), rows.end(), [](int its) { return its != 0; }))
+  const auto makeRoom = [&](Project& song) {
+    if (goes) EmptySong(song);
+    for (int row = 0; row < kOscTracks; ++row)
+      if (former >> row & 1) song.tracks[row].items.clear();
+    DropEmptyClips(song);
+  };
+  Project song = old;
+  makeRoom(song);
+  const std::vector<int> rows = RowsFor(song, stage, arrival, stay);
+  if (!rows.empty() && UnionOf(rows) == 0)
     return services.Tell(stay ? "All oscillators have notes already: there is no free row."
                               : "No oscillator plays these keys.");
 
-  const bool isAlone =
-      arrival.Replaces() ? OthersThan(song, stage, rows) == 0 && !HasSounds(song, services) : !HasClips(song);
+  const bool isAlone = !HasClips(song);
   const auto put = [&](Project& song) {
     const std::string_view reason = arrival.put(song, rows, goes);
     return reason.empty() ? WhyUnfit(song) : reason;
   };
   if (const std::string_view reason = put(song); !reason.empty()) return services.Tell(reason);
   ClipSet before;
-  ForEachClip(model.Song(), [&](int, const Item& clip) { before.insert(clip.identity); });
+  ForEachClip(old, [&](int, const Item& clip) { before.insert(clip.identity); });
   services.RecordCopyAction([&] {
     if (isAlone) {
       services.SetMidiSeqTempo(arrival.timing.tempo);
@@ -59,8 +95,7 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
     }
     if (asleep != 0) services.SwitchBlocksOff(asleep);
     SongEdit edit(model);
-    if (goes) EmptySong(edit.song);
-    DropEmptyClips(edit.song);
+    makeRoom(edit.song);
     if (!put(edit.song).empty()) return edit.Cancel();
     LinkTunes(edit.song, rows, before);
   });
@@ -68,6 +103,7 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
   ForEachClip(model.Song(), [&](int, const Item& clip) {
     if (!before.contains(clip.identity)) taken.push_back(clip.identity);
   });
+  if (arrival.isFile) model.fromFiles.Remember(model.Song(), before, services.BlocksOn() & ~stage.on);
   if (!model.Song().HasLoop()) transport.LeaveRegions();
   model.HasArrived();
   arrival.then(std::move(taken));
@@ -76,10 +112,13 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
 }
 
 std::string QuestionAbout(int others) {
-  if (others == 0) return "The audio tracks still have sounds. Should they play along?";
-  const bool isOne = (others & (others - 1)) == 0;
-  return NameRows(others) +
-         (isOne ? " still has notes. Should it play along?" : " still have notes. Should they play along?");
+  std::string question = "The audio tracks still have sounds. Should they play along?";
+  if (others != 0) {
+    const bool isOne = (others & (others - 1)) == 0;
+    question = NameRows(others) + (isOne ? " still has notes. Should it play along?"
+                                         : " still have notes. Should they play along?");
+  }
+  return question + " \"No\" empties the song.";
 }
 
 }  // namespace
@@ -88,15 +127,14 @@ void Receive(SongModel& model, SongTransport& transport, Arrival arrival) {
   model.endHand();                                                      // a step of its own
   if (model.IsRecording() && !transport.IsPlaying()) transport.Stop();  // no bar is counted in any more
   model.Settle();
-  const Stage stage = model.PlayedOn(arrival.tunes);
-  const bool isByHand = arrival.isByHand || (arrival.rows.empty() && stage.chosen != 0);
-  const int others = arrival.rows.empty()
-                         ? OthersThan(model.Song(), stage, arrival.tunes, arrival.from, arrival.to)
-                         : OthersThan(model.Song(), stage, arrival.rows);
-  if (isByHand || !(others != 0 || (arrival.Replaces() && HasSounds(model.Song(), model.Services()))))
-    return Land(model, transport, arrival, Others::kNone);
+  const Stage stage = StageFor(model, arrival);
+  arrival.isByHand |= stage.chosen != 0;
+  const int others = OthersThan(model.Song(), stage, arrival.tunes, arrival.from, arrival.to);
+  const bool hasOthers = others != 0 || (arrival.isFile && HasSounds(model.Song(), model.Services()));
+  if (arrival.isByHand || !hasOthers || RowsOfFormerFile(model, stage, arrival) != 0)
+    return Land(model, transport, arrival, Others::kStay);
   model.ask(QuestionAbout(others), [&model, &transport, others, arrival = std::move(arrival)](bool yes) {
-    const Others stay = others != 0 ? Others::kPlayAlong : Others::kNone;
+    const Others stay = others != 0 ? Others::kPlayAlong : Others::kStay;
     Land(model, transport, arrival, yes ? stay : Others::kGo);
   });
 }

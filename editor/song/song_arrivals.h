@@ -12,23 +12,22 @@ namespace editor {
 // Music that comes into the song from elsewhere: from a file, or copied in another song. Rows are bits.
 struct Arrival {
   std::vector<velmora_seq::Tune> tunes;
-  std::vector<int> rows;  // those that somebody saw and took; empty: the sound decides
+  std::vector<int> rows;  // for each tune those that somebody saw; empty: the sound decides
   bool isByHand = false;  // somebody has chosen rows, so nobody is asked about the others
-  // Beats where they lie beside what is there. Else they replace what their rows have.
-  float from = 0, to = 0;
-  bool Replaces() const { return to == 0; }
+  bool isFile = false;    // makes way for the next one, and lies over others where no row is free
+  float from = 0, to = velmora_seq::kMaxSongLength;  // beats where it comes to lie
   // The song takes its tempo and meter unless other music stays: that keeps its own, and the tunes follow.
   struct {
     double tempo = 0;
     int meterNum = 0, meterDen = 0;
   } timing;
-  // Puts the tunes on their rows, at the beginning of a song whose old notes have gone. Gives why it can't.
+  // Puts the tunes on their rows, beside what has stayed there. Gives why it can't.
   std::function<std::string_view(velmora_seq::Project& song, const std::vector<int>& rows, bool isNew)> put;
   std::function<void(std::vector<uint32_t> clips)> then;  // they are in, and chosen
 };
 
-// Asks whether others may play along, and puts it in as one undo step. Nothing changes unless the song can
-// hold all of it.
+// Asks whether others may play along, and puts it in as one undo step. Only a file makes way unasked. Nothing
+// changes unless the song can hold all of it.
 void Receive(SongModel& model, SongTransport& transport, Arrival arrival);
 
 }  // namespace editor

@@ -110,6 +110,7 @@ class SongModel {
   // the clipboard has them as they lie here.
   velmora_seq::ClipBoard guests;
   velmora_seq::ClipSet pastedGuests;
+  velmora_seq::FileMusic fromFiles;
   SongView view;
 
   // Run before an edit begins: what is being recorded or auditioned ends, and may make an edit of its own.

@@ -213,15 +213,20 @@ std::vector<int> FindRows(const Project& song, const Stage& stage, const std::ve
   return rows;
 }
 
-int OthersThan(const Project& song, const Stage& stage, const std::vector<int>& rows) {
-  return RowsWithNotes(song) & stage.on & ~RelatedTracks(song, stage.ties, UnionOf(rows));
+std::vector<int> FindRowsOrLieOver(const Project& song, const Stage& stage, const std::vector<Tune>& tunes) {
+  std::vector<int> rows = FindRows(song, stage, tunes, true);
+  int taken = UnionOf(rows);
+  for (size_t i = 0; i < tunes.size(); ++i)
+    for (const int seat : SeatsFor(song, stage, tunes[i]))
+      if (rows[i] == 0 && !(seat & taken)) taken |= rows[i] = seat;
+  return rows;
 }
 
 int OthersThan(const Project& song, const Stage& stage, const std::vector<Tune>& tunes, float from,
                float to) {
-  const std::vector<int> rows = FindRows(song, stage, tunes);
-  const int taken = UnionOf(rows);
-  const int others = OthersThan(song, stage, rows) | (taken & stage.on & RowsWithNotes(song, from, to));
+  const int taken = UnionOf(FindRows(song, stage, tunes));
+  const int others = stage.on & ((RowsWithNotes(song) & ~RelatedTracks(song, stage.ties, taken)) |
+                                 (RowsWithNotes(song, from, to) & taken));
   if (LinkedParts(song, stage) != 0) return others;
   const bool goesOn = tunes.size() == 1 && others == 0 && !IsBand(song, taken);
   return goesOn ? 0 : RowsWithNotes(song) & stage.on;
@@ -243,7 +248,7 @@ void EmptySong(Project& song) {
   ClearAudioTracks(song);
   song.regions.clear();
   song.loopStart = song.loopEnd = 0;
-  song.length = static_cast<float>(song.BeatsPerBar());
+  song.length = std::min(song.length, kNewSongBars * static_cast<float>(song.BeatsPerBar()));
 }
 
 std::string NameRows(int rows) {
@@ -254,6 +259,65 @@ std::string NameRows(int rows) {
     names += std::to_string(row + 1);
   });
   return names;
+}
+
+// --- What files have brought
+
+namespace {
+
+bool HasDrawn(const std::vector<AutomationEnvelope>& lanes) {
+  return std::any_of(lanes.begin(), lanes.end(), [](const AutomationEnvelope& lane) {
+    return !lane.points.empty() && !lane.FollowsKnob();
+  });
+}
+
+bool IsAsLeft(const std::vector<Item>& left, const std::vector<Item>& now) {
+  const auto isSame = [](const Item& a, const Item& b) {
+    return IsSameMusic(a, b) && a.length == b.length &&
+           std::equal(a.notes.begin(), a.notes.end(), b.notes.begin(),
+                      [](const Note& x, const Note& y) { return x.velocity == y.velocity; });
+  };
+  return std::equal(left.begin(), left.end(), now.begin(), now.end(), isSame);
+}
+
+}  // namespace
+
+void FileMusic::Remember(const Project& song, const ClipSet& others, int woken) {
+  constexpr size_t kMostFiles = 16;
+  File file{.woken = woken};
+  ForEachClip(song, [&](int, const Item& clip) { file.isAlone &= !others.contains(clip.identity); });
+  for (int row = 0; row < kOscTracks; ++row) {
+    const std::vector<Item>& clips = song.tracks[row].items;
+    if (std::none_of(clips.begin(), clips.end(),
+                     [&](const Item& clip) { return others.contains(clip.identity); }))
+      file.rows[row] = clips;
+  }
+  if (mFiles.size() == kMostFiles) mFiles.erase(mFiles.begin());
+  mFiles.push_back(std::move(file));
+}
+
+const FileMusic::File* FileMusic::Find(const Project& song) const {
+  if (!song.regions.empty()) return nullptr;
+  for (int row = 0; row < CountRows(song); ++row)
+    if (HasDrawn(LanesOf(song, row)) || (row >= kOscTracks && !ClipsOf(song, row).empty())) return nullptr;
+  const auto its = std::find_if(mFiles.begin(), mFiles.end(), [&](const File& file) {
+    return file.isAlone &&
+           std::equal(file.rows.begin(), file.rows.end(), song.tracks.begin(),
+                      [](const auto& left, const Track& now) { return IsAsLeft(left, now.items); });
+  });
+  return its != mFiles.end() ? &*its : nullptr;
+}
+
+int FileMusic::RowsOf(const Project& song) const {
+  int rows = 0;
+  ForEachRow(RowsWithNotes(song), [&](int row) {
+    const Track& track = song.tracks[row];
+    const bool isOfFile = std::any_of(mFiles.begin(), mFiles.end(), [&](const File& file) {
+      return IsAsLeft(file.rows[row], track.items);
+    });
+    rows |= (isOfFile && !HasDrawn(track.envelopes)) << row;
+  });
+  return rows;
 }
 
 // --- Copied clips

@@ -40,14 +40,13 @@ struct Tune {
 // What has notes is left alone if the tunes `spare` it, and so are parts of one keyboard that have none.
 std::vector<int> FindRows(const Project& song, const Stage& stage, const std::vector<Tune>& tunes,
                           bool spare = false);
-// Rows with other notes, which would play along, and stay if the tunes spare them. The user is asked about
-// them first. A single tune goes on where the last one lies. What lies there from one beat to before another
-// isn't replaced, and counts as well.
+// The same beside notes that stay, for tunes that come in any case: those that find no free row lie over
+// others.
+std::vector<int> FindRowsOrLieOver(const Project& song, const Stage& stage, const std::vector<Tune>& tunes);
+// Rows with notes that would play along. The user is asked about them first. Only a single tune goes on where
+// the last one lies, unless something is there in its beats.
 int OthersThan(const Project& song, const Stage& stage, const std::vector<Tune>& tunes, float from = 0,
-               float to = 0);
-// The same for rows that somebody saw and took: what they have is replaced. What is linked to such a row gets
-// its notes.
-int OthersThan(const Project& song, const Stage& stage, const std::vector<int>& rows);
+               float to = kMaxSongLength);
 
 // The rows that play everything; 0 when each tune has its own.
 int RowsOfInstrument(const Project& song, const Stage& stage);
@@ -62,9 +61,32 @@ int LayersOf(const Project& song, const Stage& stage);
 int RowsWithNotes(const Project& song, float from = 0, float to = kMaxSongLength);  // in these beats
 // Plain blocks that are on only because of the notes that they have.
 int BlocksToSleep(const Project& song, const Stage& stage);
-// Takes the old piece away, with its lanes and regions.
+// Takes the old piece away, with its lanes and regions. A song of a few bars stays as long.
 void EmptySong(Project& song);
 std::string NameRows(int rows);  // "OSC 3 and 4"
+
+// What files have brought into a song. It makes way for the next one; nothing else does that somebody has
+// played, sung or drawn.
+class FileMusic {
+ public:
+  // A file has come, and has woken these blocks. Of the others some may have stayed.
+  void Remember(const Project& song, const ClipSet& others, int woken);
+  // The song is as a file has left it that came alone, whatever was only set there to listen: a loop, say.
+  bool IsAll(const Project& song) const { return Find(song) != nullptr; }
+  int WokenBlocks(const Project& song) const { return IsAll(song) ? Find(song)->woken : 0; }  // by that file
+  // Rows that have nothing but what a file has left there.
+  int RowsOf(const Project& song) const;
+
+ private:
+  struct File {
+    std::array<std::vector<Item>, kOscTracks> rows;  // without those that others share
+    bool isAlone = true;
+    int woken = 0;
+  };
+  const File* Find(const Project& song) const;
+
+  std::vector<File> mFiles;  // the last ones: UNDO may lead back to each
+};
 
 // --- Copied clips
 

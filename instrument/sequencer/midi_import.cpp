@@ -35,8 +35,8 @@ float PutNotes(Project& song, int row, const std::vector<Note>& notes) {
   clip.length = std::min(std::max(std::ceil(end), bar), kMaxSongLength);
   clip.identity = NewIdentity();
   Track& track = song.tracks[row];
-  track.items = {std::move(clip)};
-  track.envelopes.clear();
+  std::erase_if(track.items, [](const Item& its) { return its.notes.empty(); });  // somebody has tapped there
+  track.items.push_back(std::move(clip));
   track.muted = false;
   return end;
 }
@@ -168,14 +168,8 @@ Project ImportMidi(const Project& song, const ParsedMidiSong& file, const Import
       const std::vector<Note>& its = file.tracks[t].notes;
       if (rows[t] & related) notes[row].insert(notes[row].end(), its.begin(), its.end());
     }
-    if (!notes[row].empty()) result.tracks[row].items.clear();
   }
-  const bool replacesAll = HasClips(song) && !HasClips(result);
-  if (replacesAll) result.regions.clear();
-  for (Track& track : result.tracks) {
-    track.solo = false;
-    if (replacesAll) track.envelopes.clear();
-  }
+  for (Track& track : result.tracks) track.solo = false;
   for (AudioTrack& track : result.audioTracks) track.solo = false;
   float end = 0;
   for (int row = 0; row < kOscTracks; ++row)
@@ -183,9 +177,7 @@ Project ImportMidi(const Project& song, const ParsedMidiSong& file, const Import
 
   const auto bar = static_cast<float>(result.BeatsPerBar());
   if (result.loopStart > 0 || result.loopEnd < end) result.loopStart = result.loopEnd = 0;
-  // A short file leaves a song of a few bars as it is.
-  const float shortest = std::min(result.length, replacesAll ? kNewSongBars * bar : kMaxSongLength);
-  SetSongLength(result, std::max(std::ceil(end / bar) * bar, shortest));
+  SetSongLength(result, std::max(std::ceil(end / bar) * bar, result.length));
   return result;
 }
 

@@ -60,10 +60,9 @@ bool IsCopy(const ParsedMidiSong& file, size_t track);
 // Some of the tracks last longer than a song can, see kMaxSongLength. Their end is left out.
 bool IsTooLong(const ParsedMidiSong& file, const ImportedRows& rows);
 
-// The song with these tracks in place of what their rows had, in its own tempo and meter. Several tracks for
-// one row are put together, and rows of a group play all that one of them takes. None is soloed any more.
-// The song grows; if nothing else is left in it, a long one becomes as short as the file, and loses
-// regions and lanes. A loop that doesn't hold all of the file ends. See WhyUnfit before you keep it.
+// The song with these tracks, in its own tempo and meter, beside what their rows have. Several tracks for one
+// row are put together, and rows of a group play all that one of them takes. None is soloed any more.
+// The song grows, and a loop that doesn't hold all of the file ends. See WhyUnfit before you keep it.
 Project ImportMidi(const Project& song, const ParsedMidiSong& file, const ImportedRows& rows);
 
 // The notes of the blocks' tracks, where they lie in the song, as far as their clips let them be heard. Empty

@@ -7,6 +7,7 @@
 
 #include "editor/open_window.h"
 
+#include "editor/shared_files.h"
 #include "editor/song/midi_seq_overlay.h"
 #include "editor/velmora/velmora_record.h"
 #include "instrument/core/song/offline_render.h"
@@ -412,6 +413,10 @@ TEST_F(SongPlayedIn, ATuneThatComesToSeveralRowsIsEditedAsOne) {
     return true;
   };
   const auto importAgain = [&] {  // a tap has taken the keys to one row
+    open.velmora.ResetToDefaults();
+    SwitchOn(0b1011);
+    import();
+    Play(0.1);
     ClickRow(1, 0.5);
     return import();
   };
@@ -989,6 +994,65 @@ TEST_F(SongPlayedIn, ARenderedTrackIsWhereTheSongWasAndAsLoud) {
   EXPECT_NEAR(Play(2) / loudness, 1, 0.05);
 }
 
+// He answers all questions with Return.
+TEST_F(SongPlayedIn, NoFileTakesAwayWhatSomebodyHasPlayedSungOrDrawn) {
+  const TemporaryFolder folder;
+  std::vector<ExportMidiTrack> tracks;
+  std::vector<std::string> files;
+  for (const int count : {1, 3, 9}) {
+    while (std::ssize(tracks) < count) tracks.push_back({"T", {MakeNote(0, 8, 40 + count)}});
+    files.push_back((folder / (std::to_string(count) + ".mid")).string());
+    ASSERT_TRUE(WriteFile(files.back(), WriteMidiSong(tracks, 90, 3, 4, 480)));
+  }
+  const auto play = [&] {
+    Click(SongButton::kRecord);
+    for (const int key : {72, 74}) Strike(key, 0.3);
+    Click(SongButton::kPlay);
+  };
+  const auto change = [&](const std::function<void(Project & song)>& how) {
+    return [&, how] {
+      Project song = Song();
+      how(song);
+      ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
+      Play(0.1);
+    };
+  };
+  const auto sing = change([](Project& song) { song.audioTracks[0].items = {MakeClip(0, 4)}; });
+  const auto draw = change([](Project& song) {
+    song.tracks[0].envelopes = {MakeEnvelope(kTargetPitchBend, {{0, 0.5f}, {4, 1}})};
+    song.regions = {{0, 4, "Verse"}};
+  });
+  const auto drop = [&](const std::string& path) { open.Graphics().OnDrop({path}, 700, 250); };
+  const auto import = [&](const std::string& path) {
+    Click(SongButton::kImport);
+    open.Graphics().AnswerDialog(path);
+  };
+  for (const std::function<void()>& work : {std::function<void()>(play), {sing}, {draw}}) {
+    for (const std::function<void(const std::string&)>& bring :
+         {std::function<void(const std::string&)>(drop), {ShareFile}, {import}}) {
+      open.velmora.ResetToDefaults();
+      Play(0.1);
+      work();
+      const Project before = Song();
+      for (const std::string& file : files) {
+        bring(file);
+        Play(0.2);
+        for (int i = 0; i < 3 && open.Graphics().IsDialogOpen(); ++i) {
+          open.Window().Key(kVK_RETURN);
+          Play(0.1);
+        }
+        const Project song = Song();
+        EXPECT_NE(Written(), 0);
+        for (const Item& tune : before.tracks[0].items)
+          EXPECT_EQ(NotesText(song.tracks[0].items.at(0)), NotesText(tune));
+        EXPECT_EQ(song.tracks[0].envelopes, before.tracks[0].envelopes);
+        EXPECT_EQ(song.regions.size(), before.regions.size());
+        EXPECT_EQ(RowText(song, kFirstAudioRow), RowText(before, kFirstAudioRow));
+      }
+    }
+  }
+}
+
 TEST_F(SongPlayedIn, AnImportGoesWithItsTempoAndMeterInOneStep) {
   Project song;
   song.tracks[0].items = {MakeItem(4, 4, {MakeNote(1, 2, 60)})};
@@ -1006,6 +1070,8 @@ TEST_F(SongPlayedIn, AnImportGoesWithItsTempoAndMeterInOneStep) {
   };
   const auto before = state(), after = std::tuple(72, 90L, 3, 4);
   EXPECT_TRUE(Editor().TakeFile(path));
+  Play(0.1);
+  ASSERT_TRUE(open.Graphics().AnswerDialog("No"));
   Play(0.1);
   EXPECT_EQ(state(), after);
   EXPECT_TRUE(open.velmora.UndoParamChange());

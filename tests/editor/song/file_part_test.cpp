@@ -131,10 +131,9 @@ TEST(FilePart, OfTwentyTracksTheNextEightComeInAndEscapeChangesNothing) {
   song.Window().Key(kVK_RETURN);
   song.Window().Advance(0.1);
   EXPECT_FALSE(song.Graphics()->IsDialogOpen());
-  for (int b = 0; b < kOscTracks; ++b) {
-    ASSERT_EQ(song.fake.song.tracks[b].items.size(), 1u) << b;
-    EXPECT_EQ(NotesText(song.fake.song.tracks[b].items[0]), std::to_string(48 + b) + ":0+1");
-  }
+  for (int b = 0; b < kOscTracks; ++b)
+    EXPECT_EQ(NotesText(song.fake.song.tracks[b].items.at(0)), std::to_string(48 + b) + ":0+1");
+  ASSERT_EQ(RowText(song.fake.song, 7), "0+4 4+2") << "no row is free";
   ASSERT_EQ(song.fake.steps.size(), 1u);
   song.fake.Undo();
   EXPECT_EQ(NotesText(song.fake.song.tracks[7].items.at(0)), "99:0+1");
@@ -187,6 +186,7 @@ class AfterABand : public Song {
   std::string asked;
 };
 
+// They have a voice beside them.
 TEST(FilePart, TheNextPieceAsksWhetherTheOldOneMayPlayAlong) {
   AfterABand song;
   EXPECT_EQ(song.fake.on, 0b1111);
@@ -195,22 +195,84 @@ TEST(FilePart, TheNextPieceAsksWhetherTheOldOneMayPlayAlong) {
   EXPECT_TRUE(Equal(song.fake.song, song.before, true));
 
   song.Open("pair", "Import (2)");
-  EXPECT_EQ(song.asked, "OSC 3 and 4 still have notes. Should they play along?") << "the others are replaced";
+  EXPECT_EQ(song.asked,
+            "OSC 1, 2, 3 and 4 still have notes. Should they play along? \"No\" empties the song.");
   song.Answer("Yes");
-  EXPECT_EQ(song.Rows(), "xxxx....");
-  EXPECT_EQ(song.fake.song.tracks[0].items[0].length, 10);
-  EXPECT_EQ(song.fake.song.tracks[2].items[0].length, 30);
+  EXPECT_EQ(song.Rows(), "xxxxxx..");
+  EXPECT_EQ(song.fake.song.tracks[0].items[0].length, 30);
+  EXPECT_EQ(song.fake.song.tracks[4].items[0].length, 10);
   EXPECT_EQ(song.fake.song.audioTracks.size(), 2u);
   song.fake.Undo();
+  song.fake.on = 0b1111;
 
   song.Open("pair", "Import (2)");
   song.Answer("No");
   EXPECT_EQ(song.Rows(), "xx......");
   EXPECT_EQ(song.fake.on, 0b11);
   EXPECT_EQ(song.fake.song.audioTracks.size(), 1u);
-  EXPECT_EQ(song.fake.song.length, 12);
+  EXPECT_EQ(song.fake.song.length, 16) << "as a new song has it";
   EXPECT_FALSE(song.fake.song.HasLoop());
   EXPECT_EQ(song.fake.steps.size(), 1u);
+}
+
+// Somebody looks through files, by Return alone.
+TEST(FilePart, AFileMakesWayForTheNextOneAndATuneDoesnt) {
+  AfterABand song;
+  const auto asks = [&](const std::string& name, const std::string& button = "") {
+    song.Open(name, button);
+    const bool asks = song.Graphics()->IsDialogOpen();
+    if (asks) song.Answer("Yes");
+    return asks;
+  };
+  song.fake.Change([](Project& its) { its = {}; });
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_FALSE(asks("band", "Import (4)"));
+    EXPECT_EQ(song.Rows(), "xxxx....");
+    EXPECT_EQ(song.fake.on, 0b1111);
+    EXPECT_FALSE(asks("pair", "Import (2)"));
+    EXPECT_EQ(song.Rows(), "xx......");
+    EXPECT_EQ(song.fake.on, 0b11);
+  }
+  song.fake.Undo();
+  song.fake.on = 0b1111;
+  EXPECT_FALSE(asks("solo")) << "after an undo, too";
+  EXPECT_EQ(song.Rows(), "x.......");
+
+  song.fake.Change([](Project& its) { its.tracks[0].items = {MakeItem(0, 4, {MakeNote(0, 1, 99)})}; });
+  for (const char* rows : {"xxxxx...", "xxxxxxxx", "xxxxxxxx"}) {
+    EXPECT_TRUE(asks("band", "Import (4)"));
+    EXPECT_EQ(song.Rows(), rows);
+  }
+  EXPECT_EQ(RowText(song.fake.song, 0), "0+4 0+30 0+30") << "no row was free";
+  EXPECT_EQ(NotesText(song.fake.song.tracks[0].items[0]), "99:0+1");
+}
+
+TEST(FilePart, OnAChosenRowOnlyAFileMakesWay) {
+  AfterABand song;
+  song.fake.Change([](Project& its) { its.tracks[0].items = {MakeItem(0, 4, {MakeNote(0, 1, 99)})}; });
+  for (const auto& [row, clips] :
+       {std::pair(0, "0+4 0+10"), {1, "0+10"}, {1, "0+10"}, {6, "0+10"}, {6, "0+10"}}) {
+    song.song->Tools().model.ChooseRow(row);
+    song.Open("solo");
+    EXPECT_FALSE(song.Graphics()->IsDialogOpen());
+    EXPECT_EQ(RowText(song.fake.song, row), clips);
+  }
+  EXPECT_EQ(song.Rows(), "xxxx..x.");
+}
+
+TEST(FilePart, LinesAndPartsThatWereDrawnStay) {
+  AfterABand song;
+  song.fake.Change([](Project& its) {
+    its = {};
+    its.tracks[0].envelopes = {MakeEnvelope(kTargetPitchBend, {{0, 0}, {4, 1}})};
+    its.regions = {{0, 4, "Verse"}};
+  });
+  for (const char* button : {"", "Yes"}) {
+    song.Open("solo", button);
+    EXPECT_FALSE(song.Graphics()->IsDialogOpen());
+    EXPECT_EQ(song.fake.song.tracks[0].envelopes.size(), 1u);
+    EXPECT_EQ(song.fake.song.regions.size(), 1u);
+  }
 }
 
 TEST(FilePart, WhoeverStaysKeepsTempoAndMeter) {
@@ -258,7 +320,8 @@ TEST(FilePart, WhoeverHasChosenAllRowsThatAreOnHasChosenNone) {
 TEST(FilePart, ASingleTuneComesBesideABandOrInItsPlace) {
   AfterABand song;
   song.Open("solo");
-  EXPECT_EQ(song.asked, "OSC 1, 2, 3 and 4 still have notes. Should they play along?");
+  EXPECT_EQ(song.asked,
+            "OSC 1, 2, 3 and 4 still have notes. Should they play along? \"No\" empties the song.");
   song.Answer("Yes");
   EXPECT_EQ(song.Rows(), "xxxxx...");
   EXPECT_EQ(song.fake.on, 0b11111);

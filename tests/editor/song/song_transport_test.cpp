@@ -376,7 +376,8 @@ TEST(SongCommands, WhoeverHasOnlyLookedAtAClipIsAskedAboutTheSong) {
       song.tracks[row].items = {MakeItem(0, 4, {MakeNote(0, 1, pitches[row])})};
     return song;
   };
-  constexpr char kQuestion[] = "OSC 1, 2 and 3 still have notes. Should they play along?";
+  constexpr char kQuestion[] =
+      "OSC 1, 2 and 3 still have notes. Should they play along? \"No\" empties the song.";
   enum class Did { kTapAClip, kUnlinkRows, kChooseARow };
   const struct {
     const char* what;

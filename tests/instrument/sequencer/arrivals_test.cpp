@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "instrument/sequencer/song_rows.h"
 
 namespace velmora_seq {
@@ -44,11 +46,20 @@ TEST(Arrivals, FindTheirRows) {
   constexpr int kAll = 0xFF;
   const Case cases[] = {
       {"one block plays all", 0b1, 0, 0, 0, "", {0, 0, 0}, "-", "1 1 1", "1 1 1"},
-      {"so do linked ones", 0b111, 0, 0b110, 0, "AAA", {0, 0}, "-", "123 123", "123 123"},
+      {"so do linked ones, beside their tune",
+       0b111,
+       0,
+       0b110,
+       0,
+       "AAA",
+       {0, 0},
+       "123",
+       "123 123",
+       "123 123"},
       {"and what was copied far below", 0b111, 0, 0b110, 0, "", {1 << 6}, "-", "123", "123"},
       {"but a row that was chosen", 0b111, 0, 0b110, 1 << 5, "AAA", {0}, "-", "6", "6"},
       {"a new sound", 0b1, kAll, 0, 0, "", {0}, "-", "1", "1"},
-      {"one tune after the other", 0b1, kAll, 0, 0, "A", {0}, "-", "1", "1"},
+      {"one tune after the other", 0b1, kAll, 0, 0, "A", {0}, "1", "2", "1"},
       {"a band in a new sound, where it lay", 0b1, kAll, 0, 0, "", {1, 4, 16}, "-", "1 3 5", "1 3 5"},
       {"one tune after a band", 0b1111, kAll, 0, 0, "ABCD", {0}, "1234", "5", "1"},
       {"without a free row", kAll, kAll, 0, 0, "ABCDEFGH", {0}, "12345678", "-", "1"},
@@ -56,13 +67,13 @@ TEST(Arrivals, FindTheirRows) {
       {"two after a tune", 0b1, kAll, 0, 0, "A", {1, 2}, "1", "3 2", "1 2"},
       {"one tune after instruments that somebody made", 0b111, 0, 0, 0, "ABC", {0}, "123", "4", "123"},
       {"layers that nobody linked", 0b1011, 0, 0, 0, "", {0}, "-", "124", "124"},
-      {"the same with their last tune", 0b1011, 0, 0, 0, "AA.A", {0}, "-", "124", "124"},
+      {"the same with their last tune", 0b1011, 0, 0, 0, "AA.A", {0}, "124", "3", "124"},
       {"a piece for layers, as their last tune tells", 0b11, 0, 0, 0, "AA", {1, 2}, "12", "3 4", "12 12"},
       {"and for instruments that had their own", 0b11, 0, 0, 0, "AB", {1, 2}, "12", "3 4", "1 2"},
       {"the lead of the same band", 0b111, 0, 0, 0, "AB.", {4}, "12", "3", "3"},
       {"a lead whose row sleeps here", 0b11, 0, 0, 0, "", {16}, "-", "12", "12"},
       {"a pair is one instrument of several", 0b111, 0, 0b10, 0, "", {1, 2, 4}, "-", "12 4 3", "12 4 3"},
-      {"a woken sine is none", 0b100111, 1 << 5, 0b110, 0, "AAA..B", {0}, "6", "123", "123"},
+      {"a woken sine is none", 0b100111, 1 << 5, 0b110, 0, "AAA..B", {0}, "1236", "123", "123"},
       {"a plain layer is one", 0b11, 0b10, 0, 0, "", {0}, "-", "12", "12"},
       {"from the chosen row on", 0b11, 0, 0, 1 << 6, "", {1, 2, 4}, "-", "7 8 -", "7 8 -"},
   };
@@ -122,11 +133,78 @@ TEST(Arrivals, OneIsAskedAboutWhatLiesInTheSamePlace) {
   EXPECT_EQ(OthersThan(SongOf("A"), stage, TunesFrom({0}), 3, 7), 1);
 }
 
-TEST(Arrivals, NobodyIsAskedAboutARowThatIsLinkedToATakenOne) {
-  Stage stage{{}, 0b111, 0, 0};
-  stage.ties.feeds[1] = 0b1;
-  EXPECT_EQ(OthersThan(SongOf("AAB"), stage, std::vector{0b1}), 0b100) << "chosen by its first row";
-  EXPECT_EQ(OthersThan(SongOf("AAB"), stage, std::vector{0b1, 0b100}), 0);
+TEST(Arrivals, WhereNoRowIsFreeAFileLiesOverOthers) {
+  const Stage stage{{}, 0xFF, 0xFF, 0};
+  const std::vector<Tune> tunes = TunesFrom({0, 0});
+  EXPECT_EQ(Text(FindRowsOrLieOver(SongOf("ABC.EFG."), stage, tunes)), "4 8");
+  EXPECT_EQ(Text(FindRowsOrLieOver(SongOf("ABC.EFGH"), stage, tunes)), "4 1");
+  EXPECT_EQ(Text(FindRowsOrLieOver(SongOf("ABCDEFGH"), stage, tunes)), "1 2");
+}
+
+// Somebody listens to files, and then begins to work.
+TEST(Arrivals, OnlyWhatAFileHasLeftMakesWay) {
+  const auto tap = [](Project& song) { song.tracks[1].items = {MakeItem(0, 4, {MakeNote(0, 1, 70)})}; };
+  FileMusic files;
+  EXPECT_FALSE(files.IsAll(SongOf("A"))) << "it was played";
+  const Project first = SongOf("AB");
+  files.Remember(first, {}, 0b10);
+  files.Remember(SongOf("C"), {}, 0);
+  const struct {
+    const char* what;
+    std::function<void(Project& song)> change;
+    bool isAll;
+    int rows;
+  } cases[] = {
+      {"UNDO leads back to it", [](Project&) {}, true, 0b11},
+      {"listened to in a loop",
+       [](Project& song) {
+         song.loopEnd = 4;
+         song.tracks[0].solo = song.tracks[1].lanesShown = true;
+       },
+       true, 0b11},
+      {"a lane was opened",
+       [](Project& song) {
+         song.tracks[0].envelopes = {MakeEnvelope(41, {{0, 0.5f}, {4, 0.5f}})};
+         song.tracks[0].envelopes[0].bypass = true;
+       },
+       true, 0b11},
+      {"a line was drawn",
+       [](Project& song) {
+         song.tracks[0].envelopes = {MakeEnvelope(41, {{0, 0}, {4, 1}})};
+       },
+       false, 0b10},
+      {"and one for a macro",
+       [](Project& song) {
+         song.tracks[kGlobalTrack].envelopes = {MakeEnvelope(41, {{0, 0}, {4, 1}})};
+       },
+       false, 0b11},
+      {"a note was moved", [](Project& song) { song.tracks[1].items[0].notes[0].start = 1; }, false, 0b1},
+      {"a note is softer", [](Project& song) { song.tracks[1].items[0].notes[0].velocity = 9; }, false, 0b1},
+      {"a clip was cut", [](Project& song) { song.tracks[0].items[0].length = 2; }, false, 0b10},
+      {"something was played over it", tap, false, 0b1},
+      {"something was sung", [](Project& song) { song.audioTracks[0].items = {MakeClip(0, 4)}; }, false,
+       0b11},
+      {"a part has a name",
+       [](Project& song) {
+         song.regions = {{0, 4, "Verse"}};
+       },
+       false, 0b11},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Project song = first;
+    c.change(song);
+    EXPECT_EQ(files.IsAll(song), c.isAll);
+    EXPECT_EQ(files.RowsOf(song), c.rows);
+    EXPECT_EQ(files.WokenBlocks(song), c.isAll ? 0b10 : 0);
+  }
+
+  Project beside = SongOf("A.D");
+  PrepareForEditing(beside);
+  files = {};
+  files.Remember(beside, {beside.tracks[0].items[0].identity}, 0);
+  EXPECT_FALSE(files.IsAll(beside)) << "it has come beside a tune";
+  EXPECT_EQ(files.RowsOf(beside), 0b100);
 }
 
 TEST(Arrivals, OnlyBlocksThatAPieceHasWokenGoBackToSleep) {

@@ -131,31 +131,23 @@ TEST(MidiImport, AGroupPlaysAllThatOneOfItsRowsTakes) {
   EXPECT_EQ(NotesText(result.tracks[0].items.at(0)), "42:0+3");
 }
 
-TEST(MidiImport, NothingOfWhatItReplacesIsHeard) {
+TEST(MidiImport, WhatWasPlayedAndDrawnStaysBesideIt) {
   Project old;
   old.length = 64;
-  std::tie(old.loopStart, old.loopEnd) = std::tuple(8.f, 16.f);
-  old.tracks[0].items = {MakeItem(0, 64)};
+  old.loopEnd = 16;
+  old.tracks[0].items = {MakeItem(0, 8, {MakeNote(0, 1, 60)})};
   old.tracks[0].envelopes = {MakeEnvelope(kTargetPitchBend, {{0, 1}})};
   old.tracks[0].muted = old.tracks[5].solo = true;
-  old.tracks[kGlobalTrack].envelopes = {MakeEnvelope(kTargetPitchBend, {{0, 1}})};
+  old.tracks[1].items = {MakeItem(2, 1)};
   old.regions = {{0, 16, "Intro"}};
-  const Project result = ImportMidi(old, File(1, 30), {1});
-  EXPECT_EQ(result.length, 32);
-  EXPECT_EQ(ImportMidi(result, File(1, 3), {1}).length, 16) << "as a new song has it";
-  EXPECT_FALSE(result.HasLoop());
-  EXPECT_TRUE(result.tracks[0].envelopes.empty());
-  EXPECT_FALSE(result.tracks[0].muted);
-  EXPECT_FALSE(result.tracks[5].solo);
-  EXPECT_TRUE(result.tracks[kGlobalTrack].envelopes.empty());
-  EXPECT_TRUE(result.regions.empty());
-
-  old.tracks[1].items = {MakeItem(0, 64)};
-  std::tie(old.loopStart, old.loopEnd) = std::tuple(0.f, 16.f);
-  const Project beside = ImportMidi(old, File(1, 10), {1});
-  EXPECT_EQ(beside.length, 64);
-  EXPECT_EQ(beside.regions.size(), 1u);
-  EXPECT_TRUE(beside.HasLoop()) << "it holds all of it";
+  const Project result = ImportMidi(old, File(2, 10), {1, 2});
+  EXPECT_EQ(RowText(result, 0), "0+8 0+10");
+  EXPECT_EQ(RowText(result, 1), "0+10") << "somebody had only tapped there";
+  EXPECT_EQ(result.tracks[0].envelopes.size(), 1u);
+  EXPECT_EQ(result.regions.size(), 1u);
+  EXPECT_EQ(result.length, 64);
+  EXPECT_TRUE(result.HasLoop()) << "it holds all of it";
+  EXPECT_FALSE(result.tracks[0].muted || result.tracks[5].solo) << "or the file wouldn't be heard";
 }
 
 TEST(MidiImport, WhatIsExportedComesBack) {
@@ -172,7 +164,7 @@ TEST(MidiImport, WhatIsExportedComesBack) {
   choice.Assign(1, 6);
   EXPECT_NEAR(file.tempo, 97, 0.001);
   EXPECT_EQ(file.meterDen, 8);
-  const Project again = ImportMidi(song, file, choice.Rows());
+  const Project again = ImportMidi({}, file, choice.Rows());
   const auto back = MidiTracksOf(again);
   ASSERT_EQ(back.size(), 2u);
   for (int t = 0; t < 2; ++t) {

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "framework/graphics/graphics.h"
-#include "framework/window/held_pointer.h"
+#include "framework/graphics/held_pointer.h"
 
 struct SDL_Cursor;
 struct SDL_Window;

@@ -1,6 +1,6 @@
 #include "framework/x11/pointer.h"
 
-#include <cstdlib>
+#include "framework/x11/monitors.h"
 
 namespace iplug::igraphics::x11 {
 
@@ -47,39 +47,30 @@ void Pointer::SetShape(ECursor shape) {
 
 void Pointer::Hide(bool hide, bool lock) {
   if (lock && !mLocked) {
-    mLockedX = mX;
-    mLockedY = mY;
-    mReturned = 0;
-  }
-  if (!lock && mLocked) {
-    Return();
-    OnPosition(mLockedX, mLockedY);
+    // Whoever holds a button gets its way over the whole monitor.
+    const PixelRect window = PlaceOf(mConnection, mWindow);
+    mLockedAt = mAt;
+    mHeld.Begin(mAt, MonitorOf(mConnection, window).Moved(-window.l, -window.t));
+  } else if (!lock && mLocked) {
+    Put(mLockedAt);
+    mAt = mLockedAt;
   }
   mLocked = lock;
   mHidden = hide;
   Wear(hide ? EmptyCursor() : CursorOf(mShape));
 }
 
-void Pointer::Return() {
-  mReturned = xcb_warp_pointer(mConnection, XCB_WINDOW_NONE, mWindow, 0, 0, 0, 0,
-                               static_cast<int16_t>(mLockedX), static_cast<int16_t>(mLockedY))
-                  .sequence;
+void Pointer::Put(HeldPointer::Spot to) {
+  xcb_warp_pointer(mConnection, XCB_WINDOW_NONE, mWindow, 0, 0, 0, 0, static_cast<int16_t>(to.x),
+                   static_cast<int16_t>(to.y));
 }
 
-// The pointer may wander a little before it is brought back, so that most events are plain movements. The
-// first one that the server sends after bringing it back tells no movement of the hand.
-Pointer::Way Pointer::OnMove(const xcb_motion_notify_event_t& event) {
-  constexpr int kFar = 60;
-  const Way way{event.event_x - mX, event.event_y - mY};
-  OnPosition(event.event_x, event.event_y);
-  if (mReturned != 0) {
-    // Events carry the low half of the number of the last request that was done before them.
-    if (static_cast<int16_t>(event.sequence - static_cast<uint16_t>(mReturned)) < 0) return way;
-    mReturned = 0;
-    return {};
-  }
-  if (std::abs(mX - mLockedX) > kFar || std::abs(mY - mLockedY) > kFar) {
-    Return();
+HeldPointer::Spot Pointer::OnMove(int x, int y) {
+  OnPosition(x, y);
+  const HeldPointer::Spot way = mHeld.Move(mAt);
+  if (const auto middle = mHeld.WhereToPut()) {
+    mHeld.OnPut(*middle);
+    Put(*middle);
     mConnection.Flush();
   }
   return way;

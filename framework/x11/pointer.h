@@ -3,6 +3,7 @@
 #include <map>
 
 #include "framework/graphics/events.h"
+#include "framework/graphics/held_pointer.h"
 #include "framework/x11/connection.h"
 
 namespace iplug::igraphics::x11 {
@@ -15,23 +16,16 @@ class Pointer {
   void SetShape(ECursor shape);
   void Hide(bool hide, bool lock);
   bool IsLocked() const { return mLocked; }
-  struct Way {
-    int dX = 0, dY = 0;
-  };
   // How far the hand has moved since the last event, which this one tells. Only while locked.
-  Way OnMove(const xcb_motion_notify_event_t& event);
-  void OnPosition(int x, int y) {
-    mX = x;
-    mY = y;
-  }
-  int X() const { return mLocked ? mLockedX : mX; }
-  int Y() const { return mLocked ? mLockedY : mY; }
+  HeldPointer::Spot OnMove(int x, int y);
+  void OnPosition(int x, int y) { mAt = {x, y}; }
+  HeldPointer::Spot At() const { return mLocked ? mLockedAt : mAt; }
 
  private:
   xcb_cursor_t CursorOf(ECursor shape);
   xcb_cursor_t EmptyCursor();
   void Wear(xcb_cursor_t cursor);
-  void Return();
+  void Put(HeldPointer::Spot to);
 
   Connection& mConnection;
   const xcb_window_t mWindow;
@@ -39,8 +33,8 @@ class Pointer {
   xcb_cursor_t mEmpty = XCB_CURSOR_NONE;
   ECursor mShape = ECursor::Arrow;
   bool mHidden = false, mLocked = false;
-  int mX = 0, mY = 0, mLockedX = 0, mLockedY = 0;
-  uint32_t mReturned = 0;  // the request that brought it back last; what is older still counts from mX, mY
+  HeldPointer::Spot mAt, mLockedAt;
+  HeldPointer mHeld;  // while it is locked
 };
 
 }  // namespace iplug::igraphics::x11

@@ -1,7 +1,5 @@
 #include "framework/x11/work_area.h"
 
-#include <xcb/randr.h>
-
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -9,9 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "framework/graphics/pixels.h"
 #include "framework/graphics/usable_area.h"
-#include "framework/x11/connection.h"
+#include "framework/x11/monitors.h"
 
 namespace iplug::igraphics::x11 {
 namespace {
@@ -32,34 +29,6 @@ xcb_window_t TopLevelOf(Connection& x, xcb_window_t window) {
     if (!x.Property(window, x.Atom("_NET_FRAME_EXTENTS")).empty()) return window;
     window = tree->parent;
   }
-}
-
-PixelRect PlaceOf(Connection& x, xcb_window_t window) {
-  const Reply<xcb_get_geometry_reply_t> size(xcb_get_geometry_reply(x, xcb_get_geometry(x, window), nullptr));
-  const Reply<xcb_translate_coordinates_reply_t> corner(xcb_translate_coordinates_reply(
-      x, xcb_translate_coordinates(x, window, x.Screen().root, 0, 0), nullptr));
-  if (!size || !corner) return {};
-  return PixelRect{0, 0, size->width, size->height}.Moved(corner->dst_x, corner->dst_y);
-}
-
-// The monitor that shows most of the window; without one, the first.
-PixelRect MonitorOf(Connection& x, const PixelRect& window) {
-  PixelRect best{0, 0, x.Screen().width_in_pixels, x.Screen().height_in_pixels};
-  const xcb_query_extension_reply_t* randr = xcb_get_extension_data(x, &xcb_randr_id);
-  if (!randr || !randr->present) return best;
-  const Reply<xcb_randr_get_monitors_reply_t> reply(
-      xcb_randr_get_monitors_reply(x, xcb_randr_get_monitors(x, x.Screen().root, 1), nullptr));
-  if (!reply) return best;
-  int64_t most = -1;
-  for (auto i = xcb_randr_get_monitors_monitors_iterator(reply.get()); i.rem > 0;
-       xcb_randr_monitor_info_next(&i)) {
-    const PixelRect monitor = PixelRect{0, 0, i.data->width, i.data->height}.Moved(i.data->x, i.data->y);
-    const int64_t seen = monitor.Intersection(window).Area() + (window.Empty() && i.data->primary ? 1 : 0);
-    if (monitor.Empty() || seen <= most) continue;
-    most = seen;
-    best = monitor;
-  }
-  return best;
 }
 
 }  // namespace

@@ -269,7 +269,7 @@ void X11Window::HideCursor(bool hide, bool lock) {
 void X11Window::Parts::OnMotion(const xcb_motion_notify_event_t& event) {
   const IMouseMod mod = Modifiers(event.state);
   if (pointer->IsLocked()) {
-    const auto [dX, dY] = pointer->OnMove(event);
+    const auto [dX, dY] = pointer->OnMove(event.event_x, event.event_y);
     if (dX != 0 || dY != 0) graphics.OnMouseMoveBy(static_cast<float>(dX), static_cast<float>(dY), mod);
   } else {
     pointer->OnPosition(event.event_x, event.event_y);
@@ -280,7 +280,8 @@ void X11Window::Parts::OnMotion(const xcb_motion_notify_event_t& event) {
 void X11Window::Parts::OnButton(const xcb_button_press_event_t& event, bool down) {
   constexpr int kLeft = 1, kRight = 3, kWheelUp = 4, kWheelRight = 7;
   if (!pointer->IsLocked()) pointer->OnPosition(event.event_x, event.event_y);
-  const auto left = static_cast<float>(pointer->X()), top = static_cast<float>(pointer->Y());
+  const HeldPointer::Spot at = pointer->At();
+  const auto left = static_cast<float>(at.x), top = static_cast<float>(at.y);
   IMouseMod mod = Modifiers(event.state);
   mod.L = event.detail == kLeft;
   mod.R = event.detail == kRight;

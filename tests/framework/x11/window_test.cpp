@@ -69,6 +69,22 @@ TEST_F(EmbeddedWindow, ALockedPointerDragsWithoutLimitAndComesBack) {
   EXPECT_EQ(x->PointerPlace(), std::pair(200, 150));
 }
 
+// As pens, remote desktops and virtual machines do: their pointer is where the hand is, wherever it was put.
+TEST_F(EmbeddedWindow, ALockedPenDragsByItsOwnWay) {
+  x->MovePointer(200, 290);
+  x->Button(1, true);
+  ASSERT_TRUE(Until({&editor}, [&] { return editor.Graphics()->ControlIsCaptured(); }));
+  for (int y = 280; y >= 10; y -= 10) {
+    x->MovePointer(200, y);
+    for (int i = 0; i < 5; ++i) {
+      editor.Window().ReadEvents();
+      poll(nullptr, 0, 1);
+    }
+  }
+  EXPECT_EQ(editor.wheel->way, -280);
+  x->Button(1, false);
+}
+
 TEST_F(EmbeddedWindow, TextGoesFromEditorToEditorThoughNeitherCanWait) {
   Editor other;
   ASSERT_TRUE(other.OpenWindow(x->Root()));

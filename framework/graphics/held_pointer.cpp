@@ -1,11 +1,13 @@
-#include "framework/window/held_pointer.h"
+#include "framework/graphics/held_pointer.h"
 
 #include <cmath>
 
 namespace iplug::igraphics {
 namespace {
 
-constexpr int kNearEdge = 24;
+// Of the room. A fast hand neither runs into the edge before the pointer is put back, nor is its next move
+// taken for a jump back.
+constexpr int kNearEdge = 6;
 constexpr int kMostLate = 50;  // then the desktop doesn't let pointers be moved
 
 bool IsNearer(HeldPointer::Spot spot, HeldPointer::Spot to, HeldPointer::Spot than) {
@@ -44,8 +46,9 @@ HeldPointer::Spot HeldPointer::Move(Spot to) {
 }
 
 std::optional<HeldPointer::Spot> HeldPointer::WhereToPut() const {
-  const bool isNear = mLast.x < mRoom.l + kNearEdge || mLast.x >= mRoom.r - kNearEdge ||
-                      mLast.y < mRoom.t + kNearEdge || mLast.y >= mRoom.b - kNearEdge;
+  const int width = mRoom.W() / kNearEdge, height = mRoom.H() / kNearEdge;
+  const bool isNear = mLast.x < mRoom.l + width || mLast.x >= mRoom.r - width || mLast.y < mRoom.t + height ||
+                      mLast.y >= mRoom.b - height;
   if (mStays || mComes || !isNear) return std::nullopt;
   return Spot{(mRoom.l + mRoom.r) / 2, (mRoom.t + mRoom.b) / 2};
 }

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "framework/graphics/pixels.h"
+#include "framework/x11/connection.h"
+
+namespace iplug::igraphics::x11 {
+
+// Where it lies on the desktop; empty when it is gone.
+PixelRect PlaceOf(Connection& x, xcb_window_t window);
+// The monitor that shows most of this part of the desktop; without one, the first.
+PixelRect MonitorOf(Connection& x, const PixelRect& part);
+
+}  // namespace iplug::igraphics::x11

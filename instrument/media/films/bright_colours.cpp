@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstring>
 
 namespace {
 
@@ -73,31 +74,42 @@ BrightColours::BrightColours(Brightness brightness, bool wide) {
   }
 }
 
-// Between the four corners of the tetrahedron that a colour lies in.
-void BrightColours::Convert(const uint16_t* source, int count, uint8_t* target) const {
-  constexpr float kScale = (kSide - 1) / 65535.0f;
-  constexpr int kSteps[] = {kSide * kSide, kSide, 1};
-  for (int i = 0; i < count; ++i, source += 4, target += 4) {
-    float part[3];
-    int place = 0;
-    for (int c = 0; c < 3; ++c) {
-      const float x = static_cast<float>(source[c]) * kScale;
-      const int whole = std::min(static_cast<int>(x), kSide - 2);
-      part[c] = x - static_cast<float>(whole);
-      place += whole * kSteps[c];
-    }
-    int first = 0, second = 1, third = 2;  // by how far they reach into the cell
-    if (part[first] < part[second]) std::swap(first, second);
-    if (part[second] < part[third]) std::swap(second, third);
-    if (part[first] < part[second]) std::swap(first, second);
-    const Colour* corner = &mColours[static_cast<size_t>(place)];
-    Colour colour = *corner * (1 - part[first]);
-    corner += kSteps[first];
-    colour += *corner * (part[first] - part[second]);
-    corner += kSteps[second];
-    colour += *corner * (part[second] - part[third]);
-    corner += kSteps[third];
-    colour += *corner * part[third] + 0.5f;
-    for (int c = 0; c < 4; ++c) target[c] = static_cast<uint8_t>(colour[c]);
+// Between the four corners of the tetrahedron that a colour lies in. Without a branch: grain lets each pixel
+// take another way through the table.
+void BrightColours::Convert(const Planes& source, int count, uint8_t* target) const {
+  constexpr uint32_t kSteps[] = {kSide * kSide, kSide, 1};
+  constexpr float kWhole = 1 << 16;
+  typedef int32_t Whole __attribute__((vector_size(16)));
+  typedef int16_t Short __attribute__((vector_size(8)));
+  typedef uint8_t Pixel __attribute__((vector_size(4)));
+  for (int i = 0; i < count; ++i, target += 4) {
+    uint32_t place = 0;
+    // How far the colour reaches into its cell, above the step to the cell's other side.
+    const auto reach = [&](int c) {
+      const uint32_t x = source[c][i] * (kSide - 1u) + (source[c][i] >> 11);  // 65,535 ends the last cell
+      place += (x >> 16) * kSteps[c];
+      return x << 16 | kSteps[c];
+    };
+    uint32_t first = reach(0), second = reach(1), third = reach(2);
+    const auto sort = [](uint32_t& more, uint32_t& less) {
+      const uint32_t change = (more ^ less) & (0u - static_cast<uint32_t>(more < less));
+      more ^= change;
+      less ^= change;
+    };
+    sort(first, second);
+    sort(second, third);
+    sort(first, second);
+    const auto part = [](uint32_t reach) { return static_cast<float>(static_cast<int>(reach >> 16)); };
+    const Colour* corner = &mColours[place];
+    Colour colour = *corner * (kWhole - part(first));
+    corner += first & 0xffff;
+    colour += *corner * (part(first) - part(second));
+    corner += second & 0xffff;
+    colour += *corner * (part(second) - part(third));
+    corner += third & 0xffff;
+    colour += *corner * part(third);
+    const Whole whole = __builtin_convertvector(colour * (1 / kWhole) + 0.5f, Whole);
+    const Pixel pixel = __builtin_convertvector(__builtin_convertvector(whole, Short), Pixel);
+    std::memcpy(target, &pixel, sizeof pixel);
   }
 }

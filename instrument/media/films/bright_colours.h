@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -18,8 +19,9 @@ class BrightColours {
   // `wide`: red, green and blue are those of ITU-R BT.2020. Takes 5 ms.
   BrightColours(Brightness brightness, bool wide);
 
-  // RGBA with 16 bits each to RGBA with 8, opaque.
-  void Convert(const uint16_t* source, int count, uint8_t* target) const;
+  using Planes = std::array<const uint16_t*, 3>;  // red, green and blue
+  // To RGBA with 8 bits each, opaque.
+  void Convert(const Planes& source, int count, uint8_t* target) const;
 
  private:
   static constexpr int kSide = 33;  // colours of each axis

@@ -1,9 +1,13 @@
 #include "instrument/media/films/frame_converter.h"
 
+#include <algorithm>
+#include <thread>
+
 #include "instrument/media/films/colours.h"
 
 extern "C" {
 #include <libavutil/frame.h>
+#include <libavutil/opt.h>
 #include <libavutil/pixdesc.h>
 #include <libswscale/swscale.h>
 }
@@ -11,6 +15,13 @@ extern "C" {
 namespace {
 
 constexpr int kAlign = 16;  // pixels; the scaler writes whole groups
+
+// Small pictures take less time than waking a thread.
+int ThreadsFor(int width, int height) {
+  constexpr int kPixelsForOne = 500'000, kMost = 4;
+  const int cores = static_cast<int>(std::thread::hardware_concurrency());
+  return std::clamp(width * height / kPixelsForOne, 1, std::clamp(cores, 1, kMost));
+}
 
 bool HasFullRange(const AVFrame& frame) {
   switch (frame.format) {
@@ -55,10 +66,30 @@ FrameConverter::FrameConverter(int width, int height, PictureTurn turn)
     : mWidth(turn & 4 ? height : width),
       mHeight(turn & 4 ? width : height),
       mTurn(turn),
-      mStride((mWidth + kAlign - 1) / kAlign * kAlign * 4) {}
+      mStride((mWidth + kAlign - 1) / kAlign * kAlign * 4),
+      mThreads(ThreadsFor(width, height)) {}
 
 FrameConverter::~FrameConverter() {
   sws_freeContext(mScaler);
+}
+
+// Null when there is none. It writes planes: that is three times as fast as whole pixels of 16 bits.
+SwsContext* FrameConverter::MakeBrightScaler(const AVFrame& decoded, int quality) {
+  mFine.reset(av_frame_alloc());
+  SwsContext* scaler = sws_alloc_context();
+  if (!mFine || !scaler) return scaler;
+  mFine->width = mWidth;
+  mFine->height = mHeight;
+  mFine->format = AV_PIX_FMT_GBRP16;
+  const std::pair<const char*, int> options[] = {
+      {"srcw", decoded.width}, {"srch", decoded.height}, {"src_format", decoded.format},
+      {"dstw", mWidth},        {"dsth", mHeight},        {"dst_format", mFine->format},
+      {"sws_flags", quality},  {"threads", mThreads}};
+  for (const auto& [name, value] : options) av_opt_set_int(scaler, name, value, 0);
+  if (av_frame_get_buffer(mFine.get(), 0) >= 0 && sws_init_context(scaler, nullptr, nullptr) >= 0)
+    return scaler;
+  sws_freeContext(scaler);
+  return nullptr;
 }
 
 // Films may change their kind anywhere.
@@ -72,12 +103,16 @@ bool FrameConverter::PrepareFor(const AVFrame& decoded) {
                   decoded.color_primaries == AVCOL_PRI_BT2020};
   if (mScaler && kind == mKind) return true;
   const bool shrinks = kind.width > mWidth || kind.height > mHeight;
-  const bool isBright = kind.brightness != Brightness::kOfScreens;
-  mBright = isBright ? std::make_unique<BrightColours>(kind.brightness, kind.wide) : nullptr;
+  const int quality = shrinks ? SWS_AREA : SWS_BICUBIC;
   sws_freeContext(mScaler);
-  mScaler = sws_getContext(kind.width, kind.height, static_cast<AVPixelFormat>(kind.format), mWidth, mHeight,
-                           isBright ? AV_PIX_FMT_RGBA64 : AV_PIX_FMT_RGBA, shrinks ? SWS_AREA : SWS_BICUBIC,
-                           nullptr, nullptr, nullptr);
+  if (kind.brightness == Brightness::kOfScreens) {
+    mBright = nullptr;
+    mScaler = sws_getContext(kind.width, kind.height, static_cast<AVPixelFormat>(kind.format), mWidth,
+                             mHeight, AV_PIX_FMT_RGBA, quality, nullptr, nullptr, nullptr);
+  } else {
+    mBright = std::make_unique<BrightColours>(kind.brightness, kind.wide);
+    mScaler = MakeBrightScaler(decoded, quality);
+  }
   if (!mScaler) return false;
   sws_setColorspaceDetails(mScaler, sws_getCoefficients(kind.matrix), kind.fullRange,
                            sws_getCoefficients(SWS_CS_DEFAULT), 1, 0, 1 << 16, 1 << 16);
@@ -85,16 +120,33 @@ bool FrameConverter::PrepareFor(const AVFrame& decoded) {
   return true;
 }
 
+bool FrameConverter::Scale(const AVFrame& decoded) {
+  uint8_t* const target[4] = {mPixels.data()};
+  const int strides[4] = {mStride};
+  return sws_scale(mScaler, decoded.data, decoded.linesize, 0, decoded.height, target, strides) == mHeight;
+}
+
+bool FrameConverter::ScaleBright(const AVFrame& decoded) {
+  if (sws_scale_frame(mScaler, mFine.get(), &decoded) < 0) return false;
+  const auto bend = [this](int part) {
+    for (int y = mHeight * part / mThreads; y < mHeight * (part + 1) / mThreads; ++y) {
+      const auto row = [&](int plane) {
+        return reinterpret_cast<const uint16_t*>(mFine->data[plane] + ptrdiff_t{y} * mFine->linesize[plane]);
+      };
+      mBright->Convert({row(2), row(0), row(1)}, mWidth, &mPixels[static_cast<size_t>(y) * mStride]);
+    }
+  };
+  if (mThreads > 1 && !mHelpers) mHelpers = std::make_unique<WorkerQueue>("film colours", mThreads - 1);
+  for (int part = 1; part < mThreads; ++part) mHelpers->Post([&bend, part] { bend(part); });
+  bend(0);
+  if (mHelpers) mHelpers->Finish();
+  return true;
+}
+
 bool FrameConverter::Convert(const AVFrame& decoded, VelmoraVideoMedia::Frame& frame) {
   if (!PrepareFor(decoded)) return false;
-  const size_t size = static_cast<size_t>(mStride) * (mHeight + 1);  // the scaler may write a little more
-  mPixels.resize(size);
-  if (mBright) mFinePixels.resize(size);
-  uint8_t* const target[4] = {mBright ? reinterpret_cast<uint8_t*>(mFinePixels.data()) : mPixels.data()};
-  const int strides[4] = {mBright ? 2 * mStride : mStride};
-  if (sws_scale(mScaler, decoded.data, decoded.linesize, 0, decoded.height, target, strides) != mHeight)
-    return false;
-  if (mBright) mBright->Convert(mFinePixels.data(), mStride / 4 * mHeight, mPixels.data());
+  mPixels.resize(static_cast<size_t>(mStride) * (mHeight + 1));  // the scaler may write a little more
+  if (!(mBright ? ScaleBright(decoded) : Scale(decoded))) return false;
   frame.width = mTurn & 4 ? mHeight : mWidth;
   frame.height = mTurn & 4 ? mWidth : mHeight;
   frame.pixels.resize(static_cast<size_t>(mWidth) * mHeight * 4);

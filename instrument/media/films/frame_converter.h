@@ -5,10 +5,11 @@
 #include <vector>
 
 #include "instrument/media/films/bright_colours.h"
+#include "instrument/media/films/libav.h"
 #include "instrument/media/pictures/picture.h"
 #include "instrument/media/video_media.h"
+#include "support/worker_queue.h"
 
-struct AVFrame;
 struct SwsContext;
 
 // Makes upright pictures of one size from decoded ones of any kind. One thread at a time.
@@ -25,12 +26,18 @@ class FrameConverter {
 
  private:
   bool PrepareFor(const AVFrame& decoded);
+  SwsContext* MakeBrightScaler(const AVFrame& decoded, int quality);
+  // Into mPixels.
+  bool Scale(const AVFrame& decoded);
+  bool ScaleBright(const AVFrame& decoded);
 
   const int mWidth, mHeight;  // before the turn
   const PictureTurn mTurn;
   const int mStride;
   std::vector<uint8_t> mPixels;
-  std::vector<uint16_t> mFinePixels;  // before their colours are bent: with 8 bits, skies would show steps
+  const int mThreads;  // that share the work of a bright film, which is several times as much
+  std::unique_ptr<WorkerQueue> mHelpers;
+  OwnedFrame mFine;  // before their colours are bent: with 8 bits, skies would show steps
   std::unique_ptr<BrightColours> mBright;
   SwsContext* mScaler = nullptr;
   struct Kind {

@@ -28,10 +28,10 @@ Rgb NumbersFor(Brightness brightness, const Rgb& light) {
 }
 
 std::array<uint8_t, 4> Shown(const BrightColours& colours, const Rgb& numbers) {
-  uint16_t source[4] = {0, 0, 0, 65535};
+  uint16_t source[3];
   for (int c = 0; c < 3; ++c) source[c] = static_cast<uint16_t>(std::lround(65535 * numbers[c]));
   std::array<uint8_t, 4> target;
-  colours.Convert(source, 1, target.data());
+  colours.Convert({source, source + 1, source + 2}, 1, target.data());
   return target;
 }
 

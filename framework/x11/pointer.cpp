@@ -1,6 +1,6 @@
 #include "framework/x11/pointer.h"
 
-#include "framework/x11/monitors.h"
+#include "framework/x11/surroundings.h"
 
 namespace iplug::igraphics::x11 {
 

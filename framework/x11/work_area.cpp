@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "framework/graphics/usable_area.h"
-#include "framework/x11/monitors.h"
+#include "framework/x11/surroundings.h"
 
 namespace iplug::igraphics::x11 {
 namespace {
@@ -19,16 +19,6 @@ std::vector<uint32_t> Numbers(Connection& x, xcb_window_t window, const char* pr
   std::vector<uint32_t> numbers(bytes.size() / 4);
   if (!numbers.empty()) std::memcpy(numbers.data(), bytes.data(), 4 * numbers.size());
   return numbers;
-}
-
-xcb_window_t TopLevelOf(Connection& x, xcb_window_t window) {
-  while (true) {
-    const Reply<xcb_query_tree_reply_t> tree(xcb_query_tree_reply(x, xcb_query_tree(x, window), nullptr));
-    // The window manager's frame isn't the window itself: that one knows how wide the frame is.
-    if (!tree || tree->parent == tree->root || tree->parent == XCB_WINDOW_NONE) return window;
-    if (!x.Property(window, x.Atom("_NET_FRAME_EXTENTS")).empty()) return window;
-    window = tree->parent;
-  }
 }
 
 }  // namespace

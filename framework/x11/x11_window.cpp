@@ -11,6 +11,7 @@
 #include "framework/x11/drop_target.h"
 #include "framework/x11/keyboard.h"
 #include "framework/x11/pointer.h"
+#include "framework/x11/surroundings.h"
 #include "framework/x11/work_area.h"
 
 namespace iplug::igraphics {
@@ -111,7 +112,9 @@ struct X11Window::Parts {
   void Type(x11::Keysym key);
   void OnFocusOut(const xcb_focus_out_event_t& event);
   void ShareKeys(bool needed);
+  void WantFocus();
   void TakeFocus();
+  bool HostIsLate();
   void SetSize(int newWidth, int newHeight);
   bool IsTakenBack() const;
   bool IsInside(int left, int top) const { return left >= 0 && top >= 0 && left < width && top < height; }
@@ -138,6 +141,7 @@ struct X11Window::Parts {
   x11::DeadKeys deadKeys;
   std::bitset<256> keysDown;
   bool takesText = false, hasKeys = false;
+  double wantedKeysAt = 0;  // a click or something that it opened, last
   xcb_window_t focusBefore = XCB_WINDOW_NONE;
 };
 
@@ -292,7 +296,7 @@ void X11Window::Parts::OnButton(const xcb_button_press_event_t& event, bool down
   } else if (!mod.L && !mod.R) {
     return;
   } else if (down) {
-    if (hasKeys) TakeFocus();
+    if (hasKeys) WantFocus();
     graphics.OnMouseDown(left, top, mod);
   } else {
     graphics.OnMouseUp(left, top, mod);
@@ -316,6 +320,11 @@ void X11Window::StopTextInput() {
   mParts->deadKeys.Forget();
 }
 
+void X11Window::Parts::WantFocus() {
+  wantedKeysAt = graphics.Now();
+  TakeFocus();
+}
+
 void X11Window::Parts::TakeFocus() {
   xcb_set_input_focus(x, XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
   x.Flush();
@@ -332,7 +341,7 @@ void X11Window::Parts::ShareKeys(bool needed) {
       xcb_get_input_focus_reply(x, xcb_get_input_focus(x), nullptr));
   if (needed) {
     focusBefore = now ? now->focus : parent;
-    TakeFocus();
+    WantFocus();
   } else if (now && now->focus == window) {
     const auto cookie = xcb_set_input_focus_checked(x, XCB_INPUT_FOCUS_PARENT, focusBefore, XCB_CURRENT_TIME);
     if (const x11::Reply<xcb_generic_error_t> gone{xcb_request_check(x, cookie)})
@@ -341,10 +350,25 @@ void X11Window::Parts::ShareKeys(bool needed) {
   x.Flush();
 }
 
+// A click brings the host's window to the front, and that one gets the keys: after a short click only when
+// they have been taken here.
+bool X11Window::Parts::HostIsLate() {
+  constexpr double kMoment = 1;
+  if (graphics.Now() - wantedKeysAt > kMoment) return false;
+  const x11::Reply<xcb_get_input_focus_reply_t> now(
+      xcb_get_input_focus_reply(x, xcb_get_input_focus(x), nullptr));
+  if (!now || now->focus <= XCB_INPUT_FOCUS_POINTER_ROOT ||
+      x11::TopLevelOf(x, now->focus) != x11::TopLevelOf(x, window))
+    return false;
+  if (now->focus != window) focusBefore = now->focus;
+  return true;
+}
+
 void X11Window::Parts::OnFocusOut(const xcb_focus_out_event_t& event) {
   const bool onlyGrabbed = event.mode == XCB_NOTIFY_MODE_GRAB || event.mode == XCB_NOTIFY_MODE_UNGRAB;
   const bool onlyPointer = event.detail == XCB_NOTIFY_DETAIL_POINTER;
   if (!hasKeys || onlyGrabbed || onlyPointer) return;
+  if (HostIsLate()) return TakeFocus();
   keysDown.reset();
   graphics.OnFocusLost();
 }

@@ -105,6 +105,20 @@ TEST_F(HostedEditor, KeysStayWithTheHostUntilATextIsTyped) {
             (std::vector<std::string>{"begin 0", "0 = 0.25", "end 0"}));
 }
 
+// The desktop answers a click by giving the keys to the host's window, sometimes only after it.
+TEST_F(HostedEditor, ATextKeepsTheKeysWhenTheHostsWindowTakesThemLate) {
+  x->FocusWindow(false);  // another program had them
+  Click(100, 215);
+  ASSERT_TRUE(loop.RunUntil([&] { return x->Focused() != editor->Window(); }));
+  x->FocusWindow(true);
+  ASSERT_TRUE(loop.RunUntil([&] { return x->Focused() != editor->Window(); }));
+  for (const unsigned long key : {'0', '.', '5'}) Press(key);
+  Press(kReturn);
+  EXPECT_EQ(plug.Get(kGain), 0.25);
+  EXPECT_EQ(editor->CountKeys(), 0);
+  EXPECT_TRUE(loop.RunUntil([&] { return x->Focused() == editor->Window(); }));
+}
+
 TEST_F(HostedEditor, AMenuTakesEscapeAndGivesTheKeysBack) {
   Click(270, 215);
   ASSERT_TRUE(loop.RunUntil([&] { return x->Focused() != editor->Window(); }));

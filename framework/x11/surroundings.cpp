@@ -1,8 +1,18 @@
-#include "framework/x11/monitors.h"
+#include "framework/x11/surroundings.h"
 
 #include <xcb/randr.h>
 
 namespace iplug::igraphics::x11 {
+
+xcb_window_t TopLevelOf(Connection& x, xcb_window_t window) {
+  while (true) {
+    const Reply<xcb_query_tree_reply_t> tree(xcb_query_tree_reply(x, xcb_query_tree(x, window), nullptr));
+    // The window manager's frame isn't the window itself: that one knows how wide the frame is.
+    if (!tree || tree->parent == tree->root || tree->parent == XCB_WINDOW_NONE) return window;
+    if (!x.Property(window, x.Atom("_NET_FRAME_EXTENTS")).empty()) return window;
+    window = tree->parent;
+  }
+}
 
 PixelRect PlaceOf(Connection& x, xcb_window_t window) {
   const Reply<xcb_get_geometry_reply_t> size(xcb_get_geometry_reply(x, xcb_get_geometry(x, window), nullptr));

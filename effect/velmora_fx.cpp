@@ -65,7 +65,6 @@ bool IsSoundOfTheInstrument(const IByteChunk& chunk, int pos) {
 
 VelmoraFX::VelmoraFX(IProjectHost& host) : HostedPlugin(host, MakeConfig()) {
   EnsureFolderStructure();
-  mSettings = LoadSettings(GetSettingsPath());
   mWaiting.reserve(kMostWaiting);
   DeclareVelmoraFXParams(*this);
   mChanged.MarkAll();
@@ -397,15 +396,14 @@ void VelmoraFX::SetEditorFactory(std::function<std::unique_ptr<IEditorView>()> m
 }
 
 EditorSettings VelmoraFX::WindowSettings() const {
-  if (mSettings.isChosen) return mSettings;
+  if (const EditorSettings last = LoadSettings(GetSettingsPath()); last.isChosen) return last;
   int width = 0, height = 0;
   igraphics::x11::GetMonitorWorkArea(nullptr, 1, width, height);
   return FirstSettings(width, height, igraphics::x11::GetDesktopFactor());
 }
 
 void VelmoraFX::RememberWindow(const EditorSettings& settings) {
-  mSettings = settings;
-  SaveSettings(GetSettingsPath(), mSettings);
+  SaveSettings(GetSettingsPath(), settings);
 }
 
 std::pair<int, int> VelmoraFX::EditorSize() const {

@@ -100,7 +100,7 @@ class VelmoraFX final : public iplug::HostedPlugin {
   std::function<void()> onIdle;      // of the open editor
   std::function<void()> onNewSound;  // another one plays, whoever brought it
   const LiveSources& Live() const { return mEngine.Live(); }
-  // Size and scale of the window, as they were left, or as they fit this screen.
+  // Size and scale of the next window, as they were chosen in any instance, or as they fit this screen.
   EditorSettings WindowSettings() const;
   void RememberWindow(const EditorSettings& settings);
   std::pair<int, int> EditorSize() const override;
@@ -158,7 +158,6 @@ class VelmoraFX final : public iplug::HostedPlugin {
   std::atomic<uint32_t> mEdition{0};
   std::atomic<bool> mIsNewSound{false};
 
-  EditorSettings mSettings;
   PresetManager mPresets{*this};
 };
 

@@ -157,6 +157,7 @@ bool Editor::OnKey(const IKeyPress& key) {
 void Editor::OnIdle() {
   mNews.OnIdle();
   mHeader.OnIdle();
+  mWindow.OnIdle();
   if (mBoard->IsHidden() != mColumns.IsShown()) {
     mColumns.Show(mBoard->IsHidden());
     mHost.SetCanvas(mColumns.IsShown() ? &mColumns.Canvas() : nullptr);

@@ -5,7 +5,7 @@
 namespace velmora_fx {
 
 EffectWindow::EffectWindow(VelmoraFX& plugin, iplug::igraphics::IGraphics& graphics)
-    : mPlugin(plugin), mGraphics(graphics) {
+    : mPlugin(plugin), mGraphics(graphics), mKept(LookNow()), mSeen(mKept) {
   const EditorSettings last = plugin.WindowSettings();
   if (last.wantedWidth > 0 && last.wantedHeight > 0) {
     mWanted.Want({static_cast<int>(last.wantedWidth), static_cast<int>(last.wantedHeight)});
@@ -51,7 +51,20 @@ void EffectWindow::SetSize(int width, int height) {
   mGraphics.Resize(blocks::EvenSizeNear(width, scale), blocks::EvenSizeNear(height, scale), scale);
 }
 
+void EffectWindow::OnIdle() {
+  constexpr double kRest = 0.3;
+  if (const Look now = LookNow(); now != mSeen) {
+    mSeen = now;
+    mSeenAt = mGraphics.Now();
+  } else if (mGraphics.Now() - mSeenAt > kRest) {
+    Remember();
+  }
+}
+
 void EffectWindow::Remember() {
+  const Look now = LookNow();
+  if (now == mKept) return;
+  mKept = now;
   const auto [width, height] = Wanted();
   mPlugin.RememberWindow({.width = static_cast<float>(mGraphics.Width()),
                           .height = static_cast<float>(mGraphics.Height() - EditorSettings::kHeader),

@@ -17,9 +17,18 @@ class EffectWindow final : public blocks::WindowSize {
   float FirstScale() const override { return First().scale; }
   void SetFirstSize() override;
   void SetSize(int width, int height) override;
-  void Remember();  // for the next opening
+  // The next window to open, on whatever track, begins with what was chosen last in any of them. So it is
+  // kept as soon as it rests, and one that nobody has touched keeps nothing.
+  void OnIdle();
+  void Remember();
 
  private:
+  struct Look {
+    blocks::WantedSize::Size size;
+    float scale = 1;
+    bool operator==(const Look&) const = default;
+  };
+  Look LookNow() const { return {SizeNow(), Scale()}; }
   EditorSettings First() const;
   blocks::WantedSize::Size SizeNow() const;
   blocks::WantedSize::Size Wanted();
@@ -28,6 +37,8 @@ class EffectWindow final : public blocks::WindowSize {
   VelmoraFX& mPlugin;
   iplug::igraphics::IGraphics& mGraphics;
   blocks::WantedSize mWanted;
+  Look mKept, mSeen;
+  double mSeenAt = 0;
 };
 
 }  // namespace velmora_fx

@@ -333,6 +333,21 @@ TEST(EffectWindow, ALargeScaleLeadsBackToTheWholeWindowAfterAnotherOpeningToo) {
   EXPECT_NEAR(effect.Graphics().Height(), height, 2);
 }
 
+TEST(EffectWindow, OpensAsOneWasChosenLastOnWhateverTrack) {
+  OpenEffect effect;
+  iplug::IProjectHost host;
+  VelmoraFX second(host), third(host);
+  InstallEditor(second, [](VelmoraFX& its, const OpenEffect::Setup& setup) {
+    return iplug::igraphics::HeadlessWindow::MakeGraphics(&its, setup);
+  });
+  second.OpenWindow(nullptr);
+  effect.Graphics().Resize(1200, 800, 0.75f);
+  effect.Run(0.5);
+  second.CloseWindow();  // nobody has touched it
+  for (const VelmoraFX* plugin : {&effect.plugin, &second, &third})
+    EXPECT_EQ(plugin->EditorSize(), std::pair(900, 600));
+}
+
 TEST(EffectWindow, ComesBackAsItWasLeftAndSavesNothingHalfTyped) {
   OpenEffect effect;
   const std::string name = effect.plugin.MacroNames()[0];

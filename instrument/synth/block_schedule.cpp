@@ -47,17 +47,18 @@ BlockSchedule BuildOSCDAGSchedule(const BlockRoutings& routings) {
 
   Order order;
   ForEach(waiting, [&](int b) {
-    const uint32_t others = waiting & ~(1u << b);
-    ForEach(routings[b].outputsUsed & others, [&](int source) { order.Put(source, b); });
     if (!IsBlockModulator(routings[b], b)) return;
-    ForEach(routings[b].sendTo & others, [&](int target) { order.Put(b, target); });
+    ForEach(routings[b].sendTo & waiting & ~(1u << b), [&](int target) { order.Put(b, target); });
   });
-  // Macros are smooth enough to come a buffer late, so they never force a circle.
-  ForEach(waiting, [&](int b) {
-    ForEach(routings[b].macroSources & waiting & ~(1u << b), [&](int source) {
-      if (!order.IsBefore(b, source)) order.Put(source, b);
+  // What moves parameters may come a piece late, so it never forces a circle: there a modulator would be left
+  // without those that it feeds.
+  for (const auto moving : {&BlockRouting::outputsUsed, &BlockRouting::macroSources}) {
+    ForEach(waiting, [&](int b) {
+      ForEach(routings[b].*moving & waiting & ~(1u << b), [&](int source) {
+        if (!order.IsBefore(b, source)) order.Put(source, b);
+      });
     });
-  });
+  }
 
   BlockSchedule schedule;
   while (waiting) {

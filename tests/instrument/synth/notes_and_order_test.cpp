@@ -92,13 +92,15 @@ TEST(BlockSchedule, CirclesDontStopIt) {
   EXPECT_EQ(Schedule(r), "0/1/2/3/4/5/6/7");
 }
 
-TEST(BlockSchedule, MacrosOrderOnlyWhatIsFree) {
-  BlockRoutings r = AllOn();
-  r[0].macroSources = 1 << 6;
-  EXPECT_EQ(Schedule(r), "1234567/0");
-  r[0].sendTo = 1 << 6;
-  r[0].am = true;
-  EXPECT_EQ(Schedule(r), "0123457/6");
+TEST(BlockSchedule, MacrosAndOutputsOrderOnlyWhatIsFree) {
+  for (const auto moving : {&BlockRouting::macroSources, &BlockRouting::outputsUsed}) {
+    BlockRoutings r = AllOn();
+    r[0].*moving = 1 << 6;
+    EXPECT_EQ(Schedule(r), "1234567/0");
+    r[0].sendTo = 1 << 6;
+    r[0].am = true;
+    EXPECT_EQ(Schedule(r), "0123457/6") << "the modulator still comes before what it feeds";
+  }
 }
 
 namespace {

@@ -63,6 +63,36 @@ TEST(Routes, EachNoteIsModulatedByItsOwnKeyPress) {
 }
 
 // New harmonics that lie above hearing must not come back down. Each step of the setting is cleaner.
+TEST(Routes, AModulatorIsHeardWhateverTheHeardBlockMovesInIt) {
+  for (const Route& route : kRoutes) {
+    Player p;
+    p.Set(1, P::kOscOn, 1);
+    p.Set(1, P::kSendTo, 1);
+    p.Set(1, route.param, route.value);
+    p.Set(1, P::kOctave, -2);
+    p.Set(1, P::kVolume, 2);
+    p.Link(1, {{ModSource::kBlockOutput, P::kPan, 0.01f}});
+    p.Play(128);
+    p.MakeRoom();
+    for (const int block : {0, 1}) p.On(69, p.now, block, 40);
+    p.Play(24000, 0);
+    EXPECT_GT(Spectrum(p.Play(kSpectrum, 0), kRate).Tone(1.25 * Hertz(69)), -60) << route.name;
+  }
+}
+
+TEST(Routes, ABlockThatTurnsItselfUpEndsWhereItsKnobDoes) {
+  const auto play = [](double volume, float amount) {
+    Player p;
+    p.Set(0, P::kVolume, volume);
+    p.Link(0, {{ModSource::kBlockOutput, P::kVolume, amount}});
+    p.On(57, 0);
+    p.Play(48000);
+    const std::vector<float> sound = p.Play(4800);
+    return *std::max_element(sound.begin(), sound.end());
+  };
+  EXPECT_NEAR(play(50, 1) / play(500, 0), 1, 0.01);
+}
+
 TEST(Routes, AModulatedWaveStaysClean) {
   struct Case {
     int key;

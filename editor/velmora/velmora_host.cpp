@@ -1,13 +1,12 @@
 #include "editor/velmora/velmora_host.h"
 
-#include <algorithm>
-
 #include "blocks/canvas/scroll_control.h"
 #include "editor/velmora/velmora_pedals.h"
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 #include "instrument/links/link_reach.h"
+#include "instrument/numbers/mod_source.h"
 #include "instrument/synth/velmora_dsp.h"
 
 namespace editor {
@@ -19,10 +18,8 @@ const LinkIndex& VelmoraHost::Index() const {
 }
 
 double VelmoraHost::LiveValue(const LinkSource& source, int param) const {
-  const int block = std::max(Params().PlaceOf(param).block, 0);
-  const auto moving = [&](int b) -> const MotionView& {
-    return mVelmora.View().motion[static_cast<size_t>(b)];
-  };
+  const EngineView& view = mVelmora.View();
+  const auto moving = [&](int b) -> const MotionView& { return view.motion[static_cast<size_t>(b)]; };
   const auto i = static_cast<size_t>(source.index);
   switch (source.kind) {
     case LinkSource::kMacro:
@@ -34,9 +31,14 @@ double VelmoraHost::LiveValue(const LinkSource& source, int param) const {
     case LinkSource::kPerformance:
       break;
   }
-  if (source.index < kFirstOutputSource) return moving(block).Performance(source.index);
-  const auto& meter = mVelmora.View().mSeqMeters[EngineView::kBlock + i - kFirstOutputSource];
-  return std::clamp(meter.load(std::memory_order_relaxed) * 10.0, -1.0, 1.0);
+  if (source.index >= kFirstOutputSource) {
+    const auto& level = view.outputs[i - kFirstOutputSource];
+    return level.load(std::memory_order_relaxed) *
+           static_cast<double>(ModSource::Factor(ModSource::kBlockOutput));
+  }
+  const int block = Params().PlaceOf(param).block;
+  return block >= 0 ? moving(block).Performance(source.index)
+                    : view.performance[i].load(std::memory_order_relaxed);
 }
 
 double VelmoraHost::ReachOf(const Link& link) const {

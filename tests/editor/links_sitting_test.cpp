@@ -3,8 +3,10 @@
 #include <cmath>
 
 #include "controls/control.h"
+#include "controls/rings.h"
 #include "editor/open_window.h"
 #include "editor/services/tags.h"
+#include "editor/velmora/velmora_host.h"
 #include "instrument/links/link_model.h"
 #include "instrument/links/link_rules.h"
 #include "instrument/numbers/param_ids.h"
@@ -45,6 +47,25 @@ struct LinksSitting : testing::Test {
   OpenVelmora open;
   HeadlessWindow& window = open.Window();
 };
+
+// The ring of a knob says what the sound adds to it.
+TEST_F(LinksSitting, RingsFollowWhatTheSoundFollows) {
+  const VelmoraHost host(open.velmora);
+  const auto ring = [&](int param) { return static_cast<double>(controls::RingsOf(host, param).at(0).live); };
+  Set(BlockParamIndex(0, P::kOscOn), 0);
+  Set(BlockParamIndex(1, P::kOscOn), 1);
+  open.velmora.SetLink(LinkSource::Performance(2 /* velocity */), kMacroParam, 0.5);
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 127));
+  open.Play(0.3);
+  EXPECT_NEAR(2 * ring(kMacroParam), open.velmora.GetLiveMacroValue(0), 0.01) << "OSC 1 is off";
+  EXPECT_NEAR(ring(kMacroParam), 0.5, 0.01);
+
+  const int volume = BlockParamIndex(1, P::kVolume);
+  open.velmora.SetLink(LinkSource::Performance(kFirstOutputSource + 1), volume, 1);
+  open.Play(0.5);
+  const double end = open.velmora.GetParam(volume)->GetNormalized() + ring(volume);
+  EXPECT_NEAR(end, 1, 0.01) << "it turns itself up as far as its knob goes";
+}
 
 // How bright it is in half a second: the loudness of its differences against its own.
 double Brightness(Velmora& velmora) {

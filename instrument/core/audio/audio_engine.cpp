@@ -195,6 +195,13 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     mView.mPitchClasses[b].store(synth.Block(b).SoundingPitchClasses(), std::memory_order_relaxed);
   }
   for (int m = 0; m < 8; ++m) mView.mMacros[m].store(master.Now().Macro(m), std::memory_order_relaxed);
+  const MasterValues::Sources& sources = master.Now().sources;
+  const auto show = [](auto& shown, const auto& values) {
+    for (size_t i = 0; i < values.size(); ++i)
+      shown[i].store(static_cast<float>(values[i]), std::memory_order_relaxed);
+  };
+  show(mView.performance, sources.performance);
+  show(mView.outputs, sources.outputs);
   double* rows[2] = {slice.left, slice.right};
   mView.spectrum.Write(rows, 2, frames);
   mView.mSounds.store(peak > kAudible || (effects && effects->Rings()), std::memory_order_relaxed);

@@ -18,6 +18,8 @@ struct EngineView {
   std::array<std::array<std::atomic<float>, 2>, 8> mBlockLevels{};  // likewise, left and right
   std::array<std::atomic<double>, 8> mMacros{};                     // with all that moves them
   std::array<MotionView, 8> motion;                                 // of the blocks
+  std::array<std::atomic<float>, 7> performance{};  // what macros and pedals follow: that of one block
+  std::array<std::atomic<float>, 8> outputs{};      // levels of the blocks, for all that follows them
   std::array<std::atomic<int>, 8> mArpSteps{};      // that play now, from 1 on; 0 while an arpeggiator is off
   std::array<std::atomic<int>, 8> mPitchClasses{};  // that sound, a bit for each of the twelve
   std::atomic<bool> mSounds{false};                 // something can be heard
@@ -52,6 +54,7 @@ struct EngineView {
     for (auto& block : mBlockLevels) {
       for (auto& level : block) level.store(0, std::memory_order_relaxed);
     }
+    for (auto& level : outputs) level.store(0, std::memory_order_relaxed);
     spectrum.Write(nullptr, 0, frames);
     if (capturedBlock >= 0) capture.TryPush<double>(nullptr, nullptr, frames);
   }

@@ -13,6 +13,7 @@ namespace {
 constexpr float kSilent = 1e-4f;
 constexpr float kHeard = 0.001f;  // modulation of a switch-like value counts from here on
 constexpr double kLegatoGlideMs = 3;
+constexpr float kLoudest = 5;  // where the knob of the volume ends
 
 ModValue Ramp(const iplug::ControlRamp& ramp, Row& row, int n) {
   if (ramp.remaining == 0) return {static_cast<float>(ramp.target)};
@@ -215,7 +216,7 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   ControlSum volume(scratch, n);
   volume.Add({static_cast<float>(s.volume)});
   volume.Add(Mod(P::kVolume, rows.sources, other, first, n));
-  gain.Times(mVolume.Next(volume.Limited(0, 1000), smoothing.volume, other, n));
+  gain.Times(mVolume.Next(volume.Limited(0, kLoudest), smoothing.volume, other, n));
 
   rows.gain = gain.Result();
   if (mFadeIn > 0 || mFadeOut > 0 || (mReleased && mLevel < kSilent)) {

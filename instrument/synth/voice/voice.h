@@ -117,6 +117,8 @@ class Voice final : public iplug::SynthVoice {
   // Where waves begin (voice_phases.cpp)
   void StartPhases(float step);          // cycles per frame
   uint32_t PhaseBeside(int part) const;  // how far it lies from the first part
+  bool Gathers(bool begins, int n);
+  float WayBack(int part) const;
   uint32_t WaveDelay() const;
   void FollowWave();
 
@@ -185,6 +187,7 @@ class Voice final : public iplug::SynthVoice {
   bool mSplit = false;   // the right side has phases of its own
   FineWave mFine[2];     // while they are modulated
   std::array<float, UnisonShape::kMost> mDrift{};
+  float mSpread = 0;                // the detune for which the waves lie where they do
   uint32_t mSeed = 1, mRandom = 1;  // of the note, and from frame to frame
   double mRunFor = 0;               // seconds that its waves seem to have run before the note
   uint32_t mWaveDelay = 0;          // that is in their phases

@@ -6,6 +6,11 @@
 #include "instrument/synth/voice/voice.h"
 #include "support/random.h"
 
+namespace {
+constexpr float kApart = 0.1f;  // the detune from which on waves may lie anywhere
+constexpr double kGatherSeconds = 0.3;
+}  // namespace
+
 void Voice::StartPhases(float step) {
   const bool free = !mBlock->settings.retrigger;
   mWaveDelay = free ? WaveDelay() : 0;
@@ -18,7 +23,6 @@ void Voice::StartPhases(float step) {
 
 // Parts that hardly differ in pitch stay for seconds where they begin: they have to lie close together.
 uint32_t Voice::PhaseBeside(int part) const {
-  constexpr float kApart = 0.1f;  // the detune from which on they may lie anywhere
   if (part == 0) return 0;
   if (mBlock->settings.retrigger) {
     const double spread = std::fmod(part * 0.61803398875, 1.0);
@@ -28,6 +32,26 @@ uint32_t Voice::PhaseBeside(int part) const {
   const double share = std::min(mBlock->unison.detune / kApart, 1.f);
   const auto anywhere = static_cast<int32_t>(Random(mSeed + static_cast<uint64_t>(part)).Next() >> 32);
   return static_cast<uint32_t>(static_cast<int32_t>(share * anywhere));
+}
+
+// Under a held note, waves that were detuned lie anywhere. When they come near to one pitch they draw
+// together, or they would silence each other until the next key.
+bool Voice::Gathers(bool begins, int n) {
+  const float detune = mBlock->unison.detune;
+  if (begins || detune >= std::min(mSpread, kApart)) {
+    mSpread = detune;
+    return false;
+  }
+  mSpread += (detune - mSpread) * static_cast<float>(-std::expm1(-n / (kGatherSeconds * mBlock->sampleRate)));
+  return mSpread - detune > 0.002f;  // so much it may be off, see UnisonShape
+}
+
+// What a part's pitch takes for that, as a share of the note's.
+float Voice::WayBack(int part) const {
+  const auto wave = static_cast<Wave>(mBlock->settings.waveform);
+  if (mLastStep <= 0 || wave == Wave::kNoise || wave == Wave::kSample) return 0;
+  const auto way = static_cast<int32_t>(mParts[0].phase + PhaseBeside(part) - mParts[part].phase);
+  return static_cast<float>(way * 0x1p-32 / (kGatherSeconds * mBlock->sampleRate * mLastStep));
 }
 
 // Waves that are upside down would silence the others. They come later, by a quarter of a cycle.

@@ -313,7 +313,7 @@ void Voice::ShapeParts(const VoiceRows& rows, int first, int n) {
                 std::clamp(detune, 0.f, 3.f));
 
   // Under a held note they move to their new places. Those that are too many fade out.
-  const bool begins = mPartCount == 0;
+  const bool begins = mPartCount == 0, gathers = Gathers(begins, n);
   const float way = mBlock->smoothing.Way(n);
   const int before = begins ? unison.count : mPartCount;
   mPartCount = std::max(mPartCount, unison.count);
@@ -322,7 +322,8 @@ void Voice::ShapeParts(const VoiceRows& rows, int first, int n) {
     WavePart& part = mParts[i];
     const bool stays = i < unison.count;
     const float left = stays ? unison.left[i] : 0, right = stays ? unison.right[i] : 0;
-    const float ratio = !stays ? part.ratio : unison.count > 1 ? unison.ratio[i] * (1 + mDrift[i]) : 1;
+    float ratio = !stays ? part.ratio : unison.count > 1 ? unison.ratio[i] * (1 + mDrift[i]) : 1;
+    if (gathers && stays && i > 0 && i < before) ratio += WayBack(i);
     if (begins) part = {part.phase, ratio, left, right};
     if (i >= before) {
       part = {mParts[0].phase + PhaseBeside(i), ratio, 0, 0};

@@ -79,11 +79,39 @@ TEST(HeldNotes, TakeEveryLeapOfAKnobWithoutAClick) {
   ExpectNoClick("LDDR", ladder, filter);
   ExpectNoClick("StVar", {{P::kFilterType, 1}, {P::kCutoff, 1000}, {P::kFilterStyle, 2}}, filter);
   ExpectNoClick("unison", {{P::kUnison, 4}, {P::kDetune, 20}, {P::kFilterType, 1}, {P::kCutoff, 1000}},
-                {{P::kWidth, 0, 100}, {P::kDetune, 20, 100}});
+                {{P::kWidth, 0, 100}, {P::kDetune, 20, 100}, {P::kDetune, 100, 0}});
   ExpectNoClick("drive", {{P::kFXOn, 1}, {P::kFXMix, 100}, {P::kCrushMix, 50}}, drive);
   // The steep filter takes harmonics out of even waves by itself, and leaves the others to a real one.
   ExpectNoClick("90DEG", {{P::kFilterType, 1}, {P::kCutoff, 1000}, {P::kFilterStyle, 3}},
                 {{P::kCutoff, 20000, 1}, {P::kPulseWidth, 50, 45}, {P::kFilterStyle, 3, 0}});
+}
+
+// "Detune" is tried and turned back.
+TEST(HeldNotes, AreAsFullAsBeforeOnceTheirWavesHaveOnePitchAgain) {
+  for (const bool retrigger : {false, true}) {
+    for (const int wave : {int(Wave::kSine), int(Wave::kSawDown)}) {
+      for (const int key : {33, 57, 81}) {
+        Player p;
+        p.Set(0, P::kSustain, 100);
+        p.Set(0, P::kWaveform, wave);
+        p.Set(0, P::kRetrigger, retrigger);
+        p.Set(0, P::kUnison, 8);
+        const auto level = [&] {
+          double energy = 0;
+          for (const float x : p.Play(24000)) energy += x * x;
+          return 10 * std::log10(energy);
+        };
+        p.On(key, 0);
+        p.Play(4800);
+        const double before = level();
+        p.Set(0, P::kDetune, 60);
+        p.Play(96000);
+        p.Set(0, P::kDetune, 0);
+        p.Play(96000);
+        EXPECT_NEAR(level(), before, 1) << retrigger << ' ' << wave << ' ' << key;
+      }
+    }
+  }
 }
 
 TEST(HeldNotes, AreMovedByAnLfoWithoutClicks) {

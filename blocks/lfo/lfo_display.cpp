@@ -43,7 +43,7 @@ LfoDisplay::Shown LfoDisplay::Now() const {
   now.cycles = Cycles();
   now.gain = Knob(P::kLfoGain) / 100;
   now.start = Start();
-  now.holds = ParamValue(P::kLfoHold + mLfo) >= 0.5;
+  now.holds = Holds();
   now.mirrored = mWaves.IsMirrored(mBlock, mLfo);
   if (now.wave == LfoSettings::kCustom) now.drawn = mWaves.DrawnPoints(mBlock, mLfo);
   return now;
@@ -83,7 +83,7 @@ double LfoPlayLine::Way() {
   if (phase < 0 || cycles >= kMostCycles) return -1;
   const double inCycle = phase - Start() - std::floor(phase - Start());
   if (inCycle < std::exchange(mPhase, inCycle)) ++mCycle;
-  mCycle %= std::max(static_cast<int>(cycles), 1);
+  mCycle = Holds() ? 0 : mCycle % std::max(static_cast<int>(cycles), 1);
   return (mCycle + inCycle) / cycles;
 }
 

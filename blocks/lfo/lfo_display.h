@@ -19,6 +19,7 @@ class LfoView : public BlockControl {
  protected:
   double Cycles() const;  // in that time
   double Start() const { return ParamValue(BlockParam::kLfoStartPhase + mLfo) / 360; }
+  bool Holds() const { return ParamValue(BlockParam::kLfoHold + mLfo) >= 0.5; }  // after a single cycle
   double Knob(BlockParam::LfoId id) const { return ParamValue(BlockParam::Lfo(mLfo, id)); }
 
   const WaveServices& mWaves;

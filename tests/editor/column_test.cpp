@@ -3,6 +3,7 @@
 #include <set>
 
 #include "blocks/canvas/scroll_control.h"
+#include "blocks/lfo/lfo_display.h"
 #include "blocks/lfo/lfo_tabs.h"
 #include "editor/layout/window_places.h"
 #include "editor/open_window.h"
@@ -85,6 +86,30 @@ TEST_F(ColumnTest, OneOfFourLfosIsSeenAndCopiedOntoAnother) {
   const IRECT tab = LFOTabSelector::LayOut(tabs, 2, 0).label;
   open.Window().Click(tab.L + 5, tab.MidY());
   EXPECT_TRUE(!shown(0) && shown(2));
+}
+
+TEST_F(ColumnTest, AnLfoThatHoldsRestsWhereItsWaveIsDrawnToTheEnd) {
+  open.velmora.OnReset();
+  open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::kLfoHold), 1);
+  open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::Lfo(0, P::kLfoRate)), 0.5);
+  open.velmora.SetLink(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kPan), 0.1);
+  const blocks::LfoPlayLine* line = nullptr;
+  for (int i = 0; i < open.Graphics().NControls() && !line; ++i)
+    line = dynamic_cast<blocks::LfoPlayLine*>(open.Graphics().GetControl(i));
+  ASSERT_TRUE(line);
+  const auto play = [&] {
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+    open.Live(0.6);
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
+    open.Live(0.1);
+    std::vector<uint32_t> pixels;
+    const IRECT& box = line->GetRECT();
+    for (float x = box.L; x < box.R; ++x)
+      pixels.push_back(open.Graphics().Picture().At(static_cast<int>(x), static_cast<int>(box.MidY())));
+    return pixels;
+  };
+  const auto first = play();
+  for (int note = 1; note < 4; ++note) EXPECT_EQ(play(), first) << note;
 }
 
 TEST_F(ColumnTest, ALoopIsPulledAsAWholeAndComesBackInOneStep) {

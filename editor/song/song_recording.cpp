@@ -119,7 +119,7 @@ void SongRecording::Start(bool countsIn) {
   Begin(mFrom, false);
 }
 
-// Keys that are down become notes that begin here, and wheels that are up are so from here on.
+// Keys that are down become notes that begin here, and wheels that are up are so from the first key on.
 void SongRecording::Begin(double from, bool asPlayed) {
   SongTime at = mServices.Now();
   const double begun = at.seconds - (at.beat - from) / Settings().beatsPerSecond;
@@ -135,6 +135,13 @@ void SongRecording::Begin(double from, bool asPlayed) {
   mChosenBefore = mModel.selection.Clips();
   if (mRecorder.IsEmpty()) mRecorder.Begin(at);
   mSongBegan = asPlayed ? begun : 0;
+  for (const int32_t wheel : {kTargetPitchBend, kTargetModWheel}) {
+    for (int row = 0; row < kOscTracks; ++row) {
+      const double value = mServices.WheelInHand(wheel, row);
+      if ((mModel.KeyTracks() >> row & 1) && !StandsAtRest(value)) TakeWheel(wheel, value, 1 << row, at);
+    }
+  }
+  mRecorder.WaitForKeys();
   // What came with the count-in becomes notes like all others, if the song begins on a line of the grid.
   SongRecorder::Settings settings = Settings();
   const double place = from >= settings.range.start ? from - settings.range.start : from;
@@ -148,12 +155,6 @@ void SongRecording::Begin(double from, bool asPlayed) {
       mModel.WakeBlocks(tracks);
       const int velocity = asPlayed ? held.velocity : kVelocityOfHeld;
       mRecorder.Press(channel, {tracks, key, velocity}, at, settings, {.arps = tracks});
-    }
-  }
-  for (const int32_t wheel : {kTargetPitchBend, kTargetModWheel}) {
-    for (int row = 0; row < kOscTracks; ++row) {
-      const double value = mServices.WheelInHand(wheel, row);
-      if ((mModel.KeyTracks() >> row & 1) && !StandsAtRest(value)) TakeWheel(wheel, value, 1 << row, at);
     }
   }
 }

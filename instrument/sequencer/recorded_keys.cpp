@@ -22,8 +22,8 @@ double AmongSteps(double place, double beat, const StepsBefore& steps) {
 
 }  // namespace
 
-void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& at, const RecordGrid& grid,
-                         const BeatRange& range, const StepsBefore& steps) {
+double RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& at, const RecordGrid& grid,
+                           const BeatRange& range, const StepsBefore& steps) {
   Release(channel, note.pitch, at.clock);
   Key key{.channel = channel,
           .note = note,
@@ -68,6 +68,7 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
     if (!other.held) EndBefore(key, at.clock, other);
   }
   mKeys.push_back(key);
+  return start;
 }
 
 // What was up before this key came down is so in the song: an arpeggio that holds nothing begins anew, and a

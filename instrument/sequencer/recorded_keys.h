@@ -20,9 +20,10 @@ struct RecordedNote {
 class RecordedKeys {
  public:
   // The note begins on the grid. Where an arpeggio runs, beginnings and ends lie on the side of its steps on
-  // which they were heard. A note's place is cut at the end of the range, where the song goes back.
-  void Press(int channel, const RecordedNote& note, const SongTime& at, const RecordGrid& grid,
-             const BeatRange& range, const StepsBefore& steps = {});
+  // which they were heard. A note's place is cut at the end of the range, where the song goes back. Gives its
+  // beginning.
+  double Press(int channel, const RecordedNote& note, const SongTime& at, const RecordGrid& grid,
+               const BeatRange& range, const StepsBefore& steps = {});
   void Release(int channel, int pitch, double clock, const StepsBefore& steps = {});
   void ReleaseAll(double clock);
 

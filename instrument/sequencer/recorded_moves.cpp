@@ -16,6 +16,11 @@ constexpr float kShortestMove = 0.02f;  // beats
 constexpr double kJump = 0.05;          // beats by which the song's place may differ from its clock
 constexpr float kStep = 0.0001f;        // beats between a value that stayed and the next one
 constexpr float kTolerance = 0.002f;    // of the thinned curve
+constexpr float kSteady = 0.02f;        // a hand that holds a wheel moves it by less
+
+float FromRest(int32_t target, float value) {
+  return std::fabs(value - RestOfWheel(target).value_or(value));
+}
 
 // The first value stays, since it holds before it, too: what jumps at once makes a step there.
 void Add(std::vector<AutomationPoint>& points, double beat, float value) {
@@ -73,13 +78,49 @@ void RecordedMoves::Extend(Movement& movement, const SongTime& to, float value) 
     Finish(movement);
     movement.isTaken = false;
     points = {{static_cast<float>(wrapped ? movement.range.start : to.beat), before}};
+    movement.waits = !std::exchange(movement.isStruckFor, false) && RestOfWheel(movement.curve.target);
+    movement.reach = 1;
   }
+  if (movement.waits && Waits(movement, to, value)) return;
   if (to.seconds - movement.last.seconds > kPause) Add(points, to.beat - kStep, before);
   Add(points, to.beat, value);
   movement.last = to;
 }
 
+// A wheel that comes down isn't moved on.
+bool RecordedMoves::Waits(Movement& movement, const SongTime& to, float value) {
+  AutomationPoint& now = movement.curve.points.back();
+  const int32_t target = movement.curve.target;
+  movement.reach = std::min(movement.reach, FromRest(target, now.value));
+  now.beat = static_cast<float>(to.beat);
+  movement.waits = FromRest(target, value) < movement.reach + kSteady;
+  if (!movement.waits) return false;
+  now.value = value;
+  movement.last = to;
+  return true;
+}
+
+void RecordedMoves::WaitForKeys() {
+  for (Movement& movement : mMovements)
+    movement.waits |=
+        movement.curve.points.size() == 1 && !movement.isTaken && RestOfWheel(movement.curve.target);
+}
+
+void RecordedMoves::Strike(int tracks, double start, const SongTime& at) {
+  for (Movement& movement : mMovements) {
+    const int track = movement.curve.track;
+    if (!movement.held || !RestOfWheel(movement.curve.target)) continue;
+    if (track != kGlobalTrack && !(tracks >> track & 1)) continue;
+    Extend(movement, at, movement.curve.points.back().value);
+    const bool isEarly = start + movement.range.Length() / 2 < at.beat;
+    movement.isStruckFor |= isEarly;
+    if (isEarly || !std::exchange(movement.waits, false)) continue;
+    movement.curve.points.back().beat = static_cast<float>(std::min(start, at.beat));
+  }
+}
+
 void RecordedMoves::Finish(Movement& movement) {
+  if (movement.waits) return;
   std::vector<AutomationPoint>& points = movement.curve.points;
   if (points.size() == 1 && !movement.isTaken)
     points.push_back({points[0].beat + kShortestMove, points[0].value});
@@ -119,7 +160,7 @@ std::vector<RecordedCurve> RecordedMoves::Take(const SongTime& now) {
     if (movement.held) Extend(movement, now, points.back().value);
     Finish(movement);
     points.erase(points.begin(), points.end() - 1);
-    movement.isTaken = true;
+    movement.isTaken = !movement.waits;
   }
   return std::exchange(mDone, {});
 }

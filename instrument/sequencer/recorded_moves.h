@@ -12,7 +12,7 @@ struct RecordedCurve {
   int32_t track = 0;
   int32_t target = 0;
   std::vector<AutomationPoint> points;  // at least two, by beat
-  float until = 0;                      // the end of what was recorded: behind it nothing changes
+  float until = 0;                      // behind that nothing changes: the end of what was recorded
 };
 bool IsWheelAtRest(const RecordedCurve& curve);  // all the time
 
@@ -21,12 +21,16 @@ inline bool StandsAtRest(double value) {
   return std::fabs(value) < 0.005;
 }
 
-// Knobs and wheels that are moved while the song plays, on their way to become automation.
+// Knobs and wheels that are moved while the song plays, on their way to become automation. A wheel that is
+// only held when the song goes back to its beginning isn't recorded there, or it would bend notes that it was
+// never played with: it waits for a key, or for a hand that goes on.
 class RecordedMoves {
  public:
   // A new value, 0 to 1. What is held keeps it until LetGo, or until it isn't held any more; then it counts
   // as let go after 0.35 seconds.
   void Move(int track, int32_t target, float value, const SongTime& at, const BeatRange& range, bool held);
+  void WaitForKeys();  // wheels that were up before the recording began do so, too
+  void Strike(int tracks, double start, const SongTime& at);  // keys, whose notes begin there
   void LetGo(int32_t target, const SongTime& at);
   void LetGoAll(const SongTime& at);
 
@@ -41,9 +45,13 @@ class RecordedMoves {
     SongTime last;
     BeatRange range;
     bool held = false;
-    bool isTaken = false;  // its first point was
+    bool isTaken = false;      // its first point was
+    bool waits = false;        // for a key
+    bool isStruckFor = false;  // the beginning of the range, by a key that came a little early
+    float reach = 1;           // how far from its rest a wheel that waits has been since at least
   };
   void Extend(Movement& movement, const SongTime& to, float value);
+  bool Waits(Movement& movement, const SongTime& to, float value);
   void Finish(Movement& movement);
   template <class F>
   void LetGoIf(const SongTime& at, F&& matches);

@@ -40,6 +40,20 @@ void ThinRecorded(Project& song, const std::vector<RecordedCurve>& curves) {
   }
 }
 
+// The first note that begins behind the curve on its row, or on any for those of all rows.
+float NextNote(const Project& song, const RecordedCurve& curve) {
+  constexpr float kBefore = 0.0005f;  // beats: it begins with its own bend
+  const float end = curve.points.back().beat;
+  float next = 2 * kMaxSongLength;
+  ForEachClip(song, [&](int row, const Item& clip) {
+    if (curve.track != kGlobalTrack && row != curve.track) return;
+    for (const Note& note : clip.notes)
+      if (clip.start + note.start >= end && note.start < clip.length)
+        next = std::min(next, clip.start + note.start);
+  });
+  return next - kBefore;
+}
+
 // Linked copies get its notes, and room for them, also on rows that the keys don't play.
 void ShareNote(Project& song, int track, const RecordClip& open, const RecordedNote& note,
                const SongRecorder::Settings& settings) {
@@ -81,7 +95,10 @@ bool SongRecorder::Follow(const SongTime& now, const Settings& settings) {
 void SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& settings, const NameOf& nameOf,
                            bool everything) {
   const auto notes = everything ? mKeys.TakeAll() : mKeys.TakePast(now.clock);
-  const auto curves = mMoves.Take(now);
+  std::vector<RecordedCurve> curves = mMoves.Take(now);
+  // A wheel that was left up, or down, is so until the next older note: that keeps its own bend.
+  for (RecordedCurve& curve : curves)
+    if (RestOfWheel(curve.target)) curve.until = std::min(curve.until, NextNote(song, curve));
   for (int t = 0; t < kOscTracks; ++t) {
     Track& track = song.tracks[t];
     for (const RecordedNote& note : notes) {

@@ -26,7 +26,7 @@ class SongRecorder {
   void Begin(const SongTime& now);
   void Press(int channel, const RecordedNote& note, const SongTime& at, const Settings& settings,
              const StepsBefore& steps = {}) {
-    mKeys.Press(channel, note, at, settings.grid, settings.range, steps);
+    mMoves.Strike(note.tracks, mKeys.Press(channel, note, at, settings.grid, settings.range, steps), at);
   }
   void Release(int channel, int pitch, const SongTime& at, const StepsBefore& steps = {}) {
     mKeys.Release(channel, pitch, at.clock, steps);
@@ -35,6 +35,7 @@ class SongRecorder {
   void Move(int track, int32_t target, float value, const SongTime& at, const Settings& settings, bool held) {
     mMoves.Move(track, target, value, at, settings.range, held);
   }
+  void WaitForKeys() { mMoves.WaitForKeys(); }
   void LetGo(int32_t target, const SongTime& at) { mMoves.LetGo(target, at); }
   // All hands, at the end.
   void LetGoAll(const SongTime& at);

@@ -152,6 +152,25 @@ TEST(SongRecording, KnobsOfArmedRowsLeaveCurves) {
   EXPECT_FALSE(desk.player.records);
 }
 
+// As a mod wheel that is up since the last piece.
+TEST(SongRecording, AWheelThatWasUpBeforeCountsFromTheFirstKeyOn) {
+  for (const bool isDown : {false, true}) {
+    Desk desk;
+    desk.player.wheels[kTargetModWheel] = 0.8;
+    if (isDown) desk.player.Press(60);
+    desk.Run(0.1);
+    desk.recording.Toggle();
+    desk.Run(1);
+    desk.Play(64, 0.5);
+    desk.transport.Stop();
+    desk.Run(0.1);
+    const auto& lanes = desk.fake.song.tracks[0].envelopes;
+    ASSERT_EQ(lanes.size(), 1u);
+    EXPECT_NEAR(lanes[0].Evaluate(1, 0), isDown ? 0.8 : 0, 0.001);
+    EXPECT_NEAR(lanes[0].Evaluate(2.1f, 0), 0.8, 0.001);
+  }
+}
+
 TEST(SongRecording, StepsMoveTheCursorOnce) {
   Desk desk;
   desk.recording.ToggleSteps();

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <map>
 
 #include "instrument/sequencer/clipboard.h"
@@ -546,6 +547,70 @@ TEST(Recording, AHeldWheelStaysBentOverTheOldCurve) {
   for (const float beat : {4.1f, 5.1f, 7.9f}) EXPECT_NEAR(lane.Evaluate(beat, 16), 0.9, 0.001) << beat;
   EXPECT_NEAR(lane.Evaluate(8.1f, 16), 0.5, 0.001);
   EXPECT_NEAR(lane.Evaluate(9.5f, 16), 0.4, 0.001);
+}
+
+// Older notes would be bent that nobody has played with it. The value at the turn, a beat and two beats
+// later.
+TEST(Recording, AWheelThatIsOnlyHeldOverTheTurnWaitsForAKey) {
+  struct Case {
+    const char* what;
+    std::function<void(Session&)> act;
+    float atStart, later, last;
+  };
+  constexpr float kRest = 0.5f, kUp = 0.9f;
+  const auto move = [](double clock, float to) {
+    return [=](Session& session) {
+      session.RunTo(clock);
+      session.Move(to, 0, kTargetPitchBend, to != kRest);
+    };
+  };
+  const Case cases[] = {
+      {"held", [](Session&) {}, kRest, kRest, kRest},
+      {"let go", move(8.3, kRest), kRest, kRest, kRest},
+      {"held by a hand that trembles", move(9, kUp + 0.01f), kRest, kRest, kRest},
+      {"pulled on", move(9.2, 1), kRest, kRest, 1},
+      {"a key", [](Session& session) { session.Play(50, 9, 9.5); }, kRest, kUp, kUp},
+      {"a key that comes a little late", [](Session& session) { session.Play(50, 9.1, 9.5); }, kRest, kUp,
+       kUp},
+      {"a first beat that comes early", [](Session& session) { session.Play(50, 7.95, 8.5); }, kUp, kUp, kUp},
+      {"a key of another row",
+       [](Session& session) {
+         session.RunTo(9);
+         session.Press(50, 2);
+       },
+       kRest, kRest, kRest}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    Session session(Loop(0, 8));
+    for (const double beat : {0.0, 2.0}) session.Play(60, beat, beat + 1);
+    session.RunTo(5);
+    session.Move(kUp, 0, kTargetPitchBend);
+    c.act(session);
+    session.RunTo(10.5);
+    session.Stop();
+    const AutomationEnvelope& lane = session.song.tracks[0].envelopes.at(0);
+    const float values[] = {lane.Evaluate(0, 8), lane.Evaluate(1, 8), lane.Evaluate(2.2f, 8)};
+    EXPECT_EQ(values[0], c.atStart);
+    EXPECT_EQ(values[1], c.later);
+    EXPECT_EQ(values[2], c.last);
+    EXPECT_EQ(lane.Evaluate(7.9f, 8), kUp) << "in the pass before";
+  }
+}
+
+TEST(Recording, AWheelThatIsLeftUpStaysSoUntilTheNextOlderNote) {
+  Project song;
+  song.tracks[0].items = {MakeItem(0, 16, {MakeNote(5, 1, 40), MakeNote(9, 1, 40), MakeNote(12, 1, 40)})};
+  Session session(song);
+  session.RunTo(4);
+  session.Move(0.9f, 0, kTargetPitchBend);
+  session.Move(0.7f, 0, 41);
+  session.Play(60, 4, 7);
+  session.Stop();
+  const std::vector<AutomationEnvelope>& lanes = session.song.tracks[0].envelopes;
+  ASSERT_EQ(lanes.size(), 2u);
+  for (const float beat : {4.f, 5.f, 8.9f}) EXPECT_NEAR(lanes[0].Evaluate(beat, 16), 0.9, 0.001) << beat;
+  for (const float beat : {0.f, 3.9f, 9.f, 12.f}) EXPECT_EQ(lanes[0].Evaluate(beat, 16), 0.5) << beat;
+  EXPECT_NEAR(lanes[1].Evaluate(12, 16), 0.7, 0.001) << "a knob stays where the hand has left it";
 }
 
 // A switch that was on from the middle of the song isn't on before.

@@ -83,7 +83,7 @@ std::vector<SongDesk::SynthAudioTrackInfo> SongDesk::GetSynthAudioTracks() const
 }
 
 std::vector<velmora_seq::Item> SongDesk::DrainMidiSeqMicRecording(std::string& message) {
-  auto clips = mMicTake->Drain(message);
+  auto clips = mMicTake->Drain(mSong->tempo, message);
   for (const velmora_seq::Item& clip : clips) mClipSamples->Find(clip.samplePath);
   return clips;
 }

@@ -10,6 +10,7 @@ constexpr int kCut = 32;    // frames in which a clip opens that was cut out of 
 constexpr int kPiece = 16;  // frames in which gains run straight
 constexpr double kHair = 0.01;  // as in the transport: rounding must not cost a frame
 constexpr double kWhole = 2;    // frames that may be missing of a whole sample: beats are rounded, too
+constexpr float kSilence = 1e-4f;
 constexpr int kMostTracks = 65;
 
 }  // namespace
@@ -159,7 +160,7 @@ void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& ru
     if (mVoices.size() == kMostVoices) return;
     // Where its sample begins, it needs no fade. Whoever joins it later must not hear a click.
     const bool joins = wanted.elapsed > 2 * wanted.step;
-    wanted.fadeIn = joins ? kFade : wanted.start > kWhole ? kCut : 0;
+    wanted.fadeIn = joins ? kFade : wanted.start > kWhole && !EndedAsHigh(wanted, from) ? kCut : 0;
     wanted.stretch.SetFirstGrain(1 - (5 * track + 3 * clip.item) % 16 / 32.0);
     wanted.sample->Hold();
     mVoices.push_back(wanted);
@@ -195,6 +196,26 @@ ClipMixer::Voice* ClipMixer::FindVoice(const Voice& wanted, int frame) {
     }
   }
   return nullptr;
+}
+
+// A whole sample ended at this frame, at the height where this one begins: somebody sang on over a turn, and
+// both passes are files of their own.
+bool ClipMixer::EndedAsHigh(const Voice& wanted, int frame) const {
+  const auto heightAt = [](const Voice& voice, double position) {
+    float left, right;
+    voice.source.Read(position, left, right);
+    return left + right;
+  };
+  return std::any_of(mVoices.begin(), mVoices.end(), [&](const Voice& voice) {
+    const double last = voice.source.frames - 1;
+    if (voice.track != wanted.track || voice.until != frame || voice.fadeOut >= 0 ||
+        voice.Position() < last + 1 - kWhole)
+      return false;
+    const float before = heightAt(voice, last), after = heightAt(wanted, wanted.start);
+    const float step = std::max(std::fabs(before - heightAt(voice, last - 1)),
+                                std::fabs(after - heightAt(wanted, wanted.start + 1)));
+    return std::fabs(after - before) <= 2 * step + kSilence;
+  });
 }
 
 void ClipMixer::Play(Voice& voice, int from, int to, const PlayedTrack::Clip* clip, bool closes,

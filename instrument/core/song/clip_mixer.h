@@ -90,6 +90,7 @@ class ClipMixer {
   void PlayClip(int track, const PlayedTrack::Clip& clip, const Run& run);
   static bool IsFollowed(const PlayedTrack& track, const PlayedTrack::Clip& clip, const Run& run);
   Voice* FindVoice(const Voice& wanted, int frame);
+  bool EndedAsHigh(const Voice& wanted, int frame) const;
   void Play(Voice& voice, int from, int to, const PlayedTrack::Clip* clip, bool closes, const Run& run);
   void FadeOut(Voice& voice, const Run& run);
   bool Sounds(int track) const;

@@ -8,8 +8,9 @@
 namespace {
 
 constexpr auto kTick = std::chrono::milliseconds(20);
-constexpr int kQuietTicks = 10;  // the last frames come later than the state says that a take ends
-constexpr int kLastTicks = 75;   // the first ones, too: as late as a device may be
+constexpr int kQuietTicks = 10;   // the last frames come later than the state says that a take ends
+constexpr int kLastTicks = 75;    // the first ones, too: as late as a device may be
+constexpr double kBefore = 0.25;  // seconds that are kept of what was sung before a clip begins
 
 constexpr char kNotSaved[] =
     "Could not save the microphone take to User Samples. Check available disk space and folder permissions.";
@@ -30,16 +31,33 @@ void MicTake::Lose() {
   Disarm();
 }
 
-bool MicTake::GoesOn(const Stretch& next) const {
+bool MicTake::IsNext(const Stretch& next) const {
   return mCaptured.number > 0 && next.revision == mCaptured.revision &&
          next.sampleRate == mCaptured.sampleRate &&
-         std::fabs(next.beatsPerFrame - mCaptured.beatsPerFrame) <= 1e-12 &&
          std::fabs(next.beat - mNextBeat) <= next.beatsPerFrame / 2;
 }
 
-double MicTake::BeatAnswered(int64_t frame) const {
+bool MicTake::GoesOn(const Stretch& next) const {
+  return IsNext(next) && std::fabs(next.beatsPerFrame - mCaptured.beatsPerFrame) <= 1e-12;
+}
+
+MicTake::Played MicTake::Answered(int64_t frame) const {
   const int64_t played = frame - mDelay;
-  return played >= mBegin && played < mEnd ? mBeats[played % kRemembered] : -1;
+  return played >= mBegin && played < mEnd ? mBeats[played % kRemembered] : Played{};
+}
+
+// Another tempo only goes on where the last one ended.
+bool MicTake::Begin(Stretch next, int64_t frame) {
+  const auto most = std::min(static_cast<int64_t>(kBefore * next.sampleRate), int64_t{kRemembered / 2});
+  next.before = IsNext(next) ? 0 : static_cast<int>(std::min(most, frame - mHeardSince));
+  next.number = mCaptured.number + 1;
+  if (!mStretches.Push(next)) return false;
+  mCaptured = next;
+  for (int64_t f = frame - next.before; f < frame; ++f) {
+    const Frame& heard = mHeard[f % kRemembered];
+    if (!mFrames.Push({heard.left, heard.right, next.number})) return false;
+  }
+  return true;
 }
 
 // Who sings to the song hears it later than it is played, and the voice needs its time, too.
@@ -48,13 +66,15 @@ void MicTake::Capture(const Buffer& buffer) {
   const bool isOn = buffer.beats && mState.mMicArmed && mState.mSeqRecording && !mState.mCountInActive;
   const int64_t start = mNow;
   mNow += buffer.frames;
+  for (int i = 0; i < buffer.frames; ++i)
+    mHeard[(start + i) % kRemembered] = {buffer.left[i], buffer.right[i]};
   if (isOn) {
     if (!std::exchange(mIsOn, true)) mBegin = start;
-    mRecorded = {.beatsPerFrame = buffer.beatsPerFrame,
-                 .sampleRate = buffer.sampleRate,
+    mRecorded = {.sampleRate = buffer.sampleRate,
                  .revision = mState.mRecordRevision,
                  .installs = mState.mForcedInstalls};
-    for (int i = 0; i < buffer.frames; ++i) mBeats[(start + i) % kRemembered] = buffer.beats[i];
+    for (int i = 0; i < buffer.frames; ++i)
+      mBeats[(start + i) % kRemembered] = {buffer.beats[i], buffer.beatsPerFrame};
     mEnd = mNow;
   }
   mIsOn = isOn;
@@ -63,13 +83,11 @@ void MicTake::Capture(const Buffer& buffer) {
   if (start == mBegin) mDelay = std::clamp(buffer.delay, 0, kRemembered - buffer.frames);
   Stretch now = mRecorded;
   for (int i = 0; i < buffer.frames; ++i) {
-    now.beat = BeatAnswered(start + i);
-    if (now.beat < 0) continue;
-    if (!GoesOn(now)) {
-      now.number = mCaptured.number + 1;
-      if (!mStretches.Push(now)) return Lose();
-      mCaptured = now;
-    }
+    const Played answered = Answered(start + i);
+    if (answered.beat < 0) continue;
+    now.beat = answered.beat;
+    now.beatsPerFrame = answered.beatsPerFrame;
+    if (!GoesOn(now) && !Begin(now, start + i)) return Lose();
     mNextBeat = now.beat + now.beatsPerFrame;
     if (!mFrames.Push({buffer.left[i], buffer.right[i], mCaptured.number})) return Lose();
   }
@@ -79,12 +97,17 @@ void MicTake::Follow() {
   mWorker.Post([this] { Work(); });
 }
 
-std::vector<velmora_seq::Item> MicTake::Drain(std::string& message) {
+std::vector<velmora_seq::Item> MicTake::Drain(double tempo, std::string& message) {
   std::lock_guard lock(mMutex);
   if (!mMessage.empty()) message = std::exchange(mMessage, {});
   if (mOverflow.exchange(false)) message = kTooFast;
   mHasNews = false;
-  return std::exchange(mClips, {});
+  std::vector<velmora_seq::Item> clips;
+  for (Sung& sung : std::exchange(mSung, {})) {
+    velmora_seq::KeepOnBeat(sung.clip, sung.tempo, tempo);
+    clips.push_back(std::move(sung.clip));
+  }
+  return clips;
 }
 
 void MicTake::Finish() const {
@@ -115,7 +138,8 @@ void MicTake::TakeFrames() {
     if (frame.stretch != mStretch.number) {
       Write();
       Close();
-      while (mStretch.number != frame.stretch && mStretches.Pop(mStretch)) mBeat = mStretch.beat;
+      while (mStretch.number != frame.stretch && mStretches.Pop(mStretch))
+        mBeat = mStretch.beat - mStretch.before * mStretch.beatsPerFrame;
     }
     mSamples.insert(mSamples.end(), {frame.left, frame.right});
     if (mSamples.size() == 2 * GrowingWav::kLongestPiece) Write();
@@ -148,17 +172,19 @@ bool MicTake::Open() {
 
 void MicTake::Close() {
   if (!std::exchange(mIsOpen, false)) return;
-  if (mFile.Frames() == 0) return mFile.Remove();
-  const auto frames = static_cast<double>(mFile.Frames());
+  const double hidden = std::max(mStretch.beat - mFirstBeat, 0.0);  // beats
+  const double length = static_cast<double>(mFile.Frames()) * mStretch.beatsPerFrame - hidden;
+  if (length < mStretch.beatsPerFrame / 2) return mFile.Remove();
   const auto path = mFile.Finish();
   if (!path) return Fail(kNotSaved);
   if (mStretch.installs != mState.mForcedInstalls) return;  // it belongs to a song that is gone
   velmora_seq::Item clip;
-  clip.start = static_cast<float>(mFirstBeat);
-  clip.length = static_cast<float>(frames * mStretch.beatsPerFrame);
+  clip.start = static_cast<float>(mFirstBeat + hidden);
+  clip.length = static_cast<float>(length);
+  clip.sourceOffset = static_cast<float>(hidden);
   clip.samplePath = path->string();
   std::lock_guard lock(mMutex);
-  mClips.push_back(std::move(clip));
+  mSung.push_back({std::move(clip), mStretch.Tempo()});
   mHasNews = true;
 }
 

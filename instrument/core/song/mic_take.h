@@ -16,7 +16,8 @@
 
 // The microphone beside the running song. The sound leaves its frames here, and a worker brings them to the
 // disk while they come. They become clips that lie where they were sung: one for each stretch in which the
-// beats run on.
+// beats run on. A word begins before its beat, so their files do, too: that is there for whoever pulls the
+// clip's beginning.
 class MicTake {
  public:
   MicTake(SequencerState& state, const std::filesystem::path& folder) : mState(state), mFolder(folder) {}
@@ -32,12 +33,15 @@ class MicTake {
   };
   // [audio thread] Every buffer.
   void Capture(const Buffer& buffer);
-  void Restart() { mIsOn = false, mEnd = mBegin = mNow; }  // after a break, maybe on another device
+  void Restart() {
+    mIsOn = false, mHeardSince = mEnd = mBegin = mNow;
+  }  // after a break, maybe on another device
 
   // [UI thread] To be called whenever the microphone was armed. The worker stays until it isn't any more.
   void Follow();
-  // [UI thread] The clips that are on disk since the last call. `message` says what went wrong.
-  std::vector<velmora_seq::Item> Drain(std::string& message);
+  // [UI thread] The clips that are on disk since the last call, for a song that has this tempo by now.
+  // `message` says what went wrong.
+  std::vector<velmora_seq::Item> Drain(double tempo, std::string& message);
   bool IsWaiting() const { return mFrames.Size() > 0 || mIsBusy || mHasNews; }
   // Waits until takes that were ended are on the disk.
   void Finish() const;
@@ -47,14 +51,25 @@ class MicTake {
   struct Stretch {
     uint32_t number = 0;
     double beat = 0, beatsPerFrame = 0, sampleRate = 0;
+    int before = 0;                       // frames that come ahead of that beat
     uint64_t revision = 0, installs = 0;  // as in the state
+    double Tempo() const { return 60 * beatsPerFrame * sampleRate; }
   };
   struct Frame {
     float left = 0, right = 0;
-    uint32_t stretch = 0;
+    uint32_t stretch = 0;  // that of its first beat, for what was heard before
   };
+  struct Played {
+    double beat = -1, beatsPerFrame = 0;
+  };
+  struct Sung {
+    velmora_seq::Item clip;
+    double tempo;
+  };
+  bool IsNext(const Stretch& next) const;
   bool GoesOn(const Stretch& next) const;
-  double BeatAnswered(int64_t frame) const;
+  Played Answered(int64_t frame) const;
+  bool Begin(Stretch next, int64_t frame);
   void Lose();
   void Disarm();
   bool IsRunning() const { return mState.mMicArmed && mState.mSeqRecording && mState.transport.IsPlaying(); }
@@ -76,10 +91,12 @@ class MicTake {
   Stretch mCaptured;  // the last one
   Stretch mRecorded;  // how the song was recorded last
   double mNextBeat = 0;
-  // Which beats were played lately, by the number of their frame. Those from mBegin to mEnd are recorded.
+  // Which beats were played lately, and what was heard, by the number of the frame. Beats from mBegin to mEnd
+  // are recorded.
   static constexpr int kRemembered = 65536;
-  std::array<double, kRemembered> mBeats{};
-  int64_t mNow = 0, mBegin = 0, mEnd = 0;
+  std::array<Played, kRemembered> mBeats{};
+  std::array<Frame, kRemembered> mHeard{};
+  int64_t mNow = 0, mBegin = 0, mEnd = 0, mHeardSince = 0;
   int mDelay = 0;
   bool mIsOn = false;
 
@@ -95,7 +112,7 @@ class MicTake {
 
   // What the worker hands over.
   std::mutex mMutex;
-  std::vector<velmora_seq::Item> mClips;
+  std::vector<Sung> mSung;
   std::string mMessage;
   std::atomic<bool> mHasNews{false};
 

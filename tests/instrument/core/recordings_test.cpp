@@ -79,8 +79,9 @@ TEST_F(Recordings, ATakeOverTheEndOfALoopBecomesTwoClips) {
     EXPECT_NEAR(clips[i].length, 1, 1e-4);
     const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clips[i].samplePath);
     ASSERT_TRUE(sound);
-    EXPECT_NEAR(sound->frameCount, kBeat, 1);
-    EXPECT_NEAR(sound->left[100], 0.25 + 1e-7 * (start + i * kBeat + 100), 2e-7);
+    const auto before = std::lround(clips[i].sourceOffset * kBeat);
+    EXPECT_NEAR(sound->frameCount, before + kBeat, 1);
+    EXPECT_NEAR(sound->left[before + 100], 0.25 + 1e-7 * (start + i * kBeat + 100), 2e-7);
   }
 }
 
@@ -106,8 +107,58 @@ TEST_F(Recordings, ATakeLiesWhereItWasSung) {
     EXPECT_NEAR(clips[i].length, 1, 1e-3);
     const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clips[i].samplePath);
     ASSERT_TRUE(sound);
-    EXPECT_NEAR(sound->left[100], 0.25 + 1e-7 * (start + kDelay + i * kBeat + 100), 2e-7);
+    const auto before = std::lround(clips[i].sourceOffset * kBeat);
+    EXPECT_NEAR(sound->left[before + 100], 0.25 + 1e-7 * (start + kDelay + i * kBeat + 100), 2e-7);
   }
+}
+
+// A word begins before its beat. Whoever pulls the clip's beginning finds all of it, at each turn of a loop,
+// too.
+TEST_F(Recordings, ATakeKeepsTheQuarterOfASecondBeforeItsFirstBeat) {
+  constexpr int kDelay = 1200, kBefore = 12000;
+  Project song;
+  song.loopStart = 1;
+  song.loopEnd = 3;
+  Install(song);
+  velmora.SetInputDelay(kDelay);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  player.Play(kBeat);
+  velmora.Song().SetMidiSeqRecording(true);
+  Start(1);
+  const int64_t start = player.now;
+  player.Play(3 * kBeat);
+  Stop();
+  player.Play(kBeat);
+  const auto clips = Clips();
+  ASSERT_EQ(clips.size(), 2u);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_NEAR(clips[i].start, 1, 1e-4);
+    EXPECT_NEAR(clips[i].sourceOffset, 0.5, 1e-4);
+    const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clips[i].samplePath);
+    ASSERT_TRUE(sound);
+    EXPECT_NEAR(sound->left[0], 0.25 + 1e-7 * (start + kDelay + i * 2 * kBeat - kBefore), 2e-7);
+  }
+}
+
+// Also while the last frames of the old one are still on their way.
+TEST_F(Recordings, ANewTempoLeavesWhatWasSungBeforeWhereItWas) {
+  velmora.SetInputDelay(4800);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
+  Start();
+  player.Play(4 * kBeat);
+  velmora.Song().SetMidiSeqTempo(300);
+  player.Play(4 * kBeat);
+  Stop();
+  player.Play(kBeat);
+  const auto clips = Clips();
+  EXPECT_EQ(message, "");
+  ASSERT_EQ(clips.size(), 2u);
+  EXPECT_NEAR(clips[0].length, 4, 1e-3);
+  EXPECT_NEAR(clips[0].rate, 2.5, 1e-6);
+  EXPECT_NEAR(clips[1].start, 4, 1e-3);
+  EXPECT_NEAR(clips[1].length, 10, 1e-3);
+  EXPECT_EQ(clips[1].rate, 1);
 }
 
 TEST_F(Recordings, ATakeBeginsWithInputsThatHaveSettled) {
@@ -202,7 +253,7 @@ TEST(MicTakeTest, OneThatADiskCantFollowEndsButKeepsWhatWasSung) {
   take.Follow();
   take.Finish();
   std::string message;
-  const auto clips = take.Drain(message);
+  const auto clips = take.Drain(120, message);
   EXPECT_TRUE(message.starts_with("Mic recording stopped because input arrived faster")) << message;
   ASSERT_EQ(clips.size(), 1u);
   EXPECT_NEAR(clips[0].length, frames / 24000.0, 0.1);
@@ -229,7 +280,7 @@ TEST(MicTakeTest, OneThatIsSwitchedOffAtOnceKeepsNobodyWaiting) {
   for (int i = 0; i < 10; ++i) take.Capture(buffer);
   std::string message;
   std::vector<velmora_seq::Item> clips;
-  EXPECT_TRUE(Eventually([&] { return !(clips = take.Drain(message)).empty(); }));
+  EXPECT_TRUE(Eventually([&] { return !(clips = take.Drain(120, message)).empty(); }));
   EXPECT_TRUE(Eventually([&] { return !take.IsWaiting(); }));
 }
 

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
 
@@ -20,6 +21,7 @@ constexpr int kVelocityOfHeld = 100;  // of keys that were down before the recor
 constexpr double kEarly = 0.08;       // seconds by which a tap may come before the first beat
 constexpr double kSamePlace = 0.001;  // beats
 constexpr double kLingers = 1;        // beats that a pass waits for keys that are still down
+constexpr float kMoment = 1;          // beats: a shorter voice may only have been stopped late
 
 // Of all clips, to find those that get notes.
 class NoteCounts {
@@ -324,10 +326,27 @@ void SongRecording::ChooseTaken() {
   std::vector<uint32_t> taken;
   std::copy_if(mTaken.begin(), mTaken.end(), std::back_inserter(taken),
                [this](uint32_t clip) { return mModel.Clip(clip) != nullptr; });
+  LeaveFormerRounds(taken);
   if (taken.empty()) return;  // it was taken back
   mChosenBefore = taken;      // more may come of the same take
   mModel.selection.ChooseTake(std::move(taken), mTakenSince);
   mModel.Touch();
+}
+
+// Of a voice, only the last time round is meant.
+void SongRecording::LeaveFormerRounds(std::vector<uint32_t>& taken) const {
+  std::vector<const Item*> round;
+  for (size_t i = taken.size(); i-- > 0;) {
+    const Item* clip = mModel.Clip(taken[i]);
+    if (clip->samplePath.empty()) continue;
+    const bool isBelow = std::any_of(round.begin(), round.end(), [clip](const Item* later) {
+      return clip->start < EndOf(*later) - kHair && later->start < EndOf(*clip) - kHair;
+    });
+    if (isBelow)
+      taken.erase(taken.begin() + static_cast<ptrdiff_t>(i));
+    else
+      round.push_back(clip);
+  }
 }
 
 bool SongRecording::Show(int row, Track& track) const {
@@ -336,28 +355,48 @@ bool SongRecording::Show(int row, Track& track) const {
   return mRecorder.Show(track, row, Moment(), Settings());
 }
 
-// Who sings to the end of the song and stops a little late has nothing to say at its beginning. In a loop
-// each pass counts, but a moment is none.
-bool SongRecording::IsStoppedLate(const Item& voice) const {
-  const bool loops = mModel.Song().HasLoop() || mTransport.PlayingRegion() != 0;
+// Who sings to the end of the song and stops a little late has nothing to say at its beginning: for less than
+// a bar, he covers nothing there. In a loop each pass counts, but a moment is none.
+float SongRecording::MeantLength(const Item& voice) const {
   const BeatRange range = Settings().range;
-  return mSungTo > range.end - kHair && voice.start < range.start + kHair &&
-         voice.length < (loops ? 1 : mModel.Bar());
+  const bool loops = mModel.Song().HasLoop() || mTransport.PlayingRegion() != 0;
+  const bool goesOn = mSungTo > range.end - kHair && voice.start < range.start + kHair;
+  if (!goesOn || voice.length >= (loops ? kMoment : mModel.Bar())) return voice.length;
+  float end = EndOf(voice);
+  for (const Item& clip : mModel.Song().audioTracks[0].items)
+    if (clip.start < end && EndOf(clip) > voice.start) end = std::max(clip.start, voice.start);
+  return end - voice.start;
 }
 
 void SongRecording::TakeMicrophone() {
   if (mModel.IsBeingEdited()) return;
-  const std::vector<Item> clips = mServices.DrainMidiSeqMicRecording();
-  if (clips.empty()) return;
-  SongEdit edit(mModel, SongEdit::By::kPlayer);
-  for (Item clip : clips) {
-    const bool isLate = IsStoppedLate(clip);
-    mSungTo = EndOf(clip);
-    if (isLate) continue;
-    mTaken.push_back(clip.identity = NewIdentity());
-    edit.song.audioTracks[0].items.push_back(std::move(clip));
+  bool isAlone = true;
+  for (Item& voice : mServices.DrainMidiSeqMicRecording()) {
+    // Each pass is a step, without what is played since.
+    if (!isAlone && voice.start < mSungTo - kHair) mModel.Services().FlushMidiSequencerHistory();
+    const float length = MeantLength(voice);
+    mSungTo = EndOf(voice);
+    if (length <= kHair) continue;
+    Shorten(voice, length);
+    PutVoice(std::move(voice));
+    isAlone = false;
   }
+  const bool hasTurned = mState == State::kOn && mServices.Now().beat < mSungTo - kHair;
+  if (!isAlone && hasTurned && !mTurnedAt) mModel.Services().FlushMidiSequencerHistory();
+}
+
+void SongRecording::PutVoice(Item voice) {
+  voice.identity = NewIdentity();
+  mTaken.push_back(voice.identity);
   mHasTaken = true;
+  mIsEditing = true;  // what is being played belongs to the next step
+  {
+    SongEdit edit(mModel, SongEdit::By::kPlayer);
+    std::vector<Item>& clips = edit.song.audioTracks[0].items;
+    clips.push_back(std::move(voice));
+    EndLateSounds(clips, {mTaken.back()});
+  }
+  mIsEditing = false;
 }
 
 // What is still in a hand belongs to a song that is gone.

@@ -79,8 +79,10 @@ class SongRecording {
   bool IsDue(bool everything) const;
   void Put(bool everything = false);
   void ChooseTaken();
-  bool IsStoppedLate(const velmora_seq::Item& voice) const;
+  float MeantLength(const velmora_seq::Item& voice) const;
   void TakeMicrophone();
+  void PutVoice(velmora_seq::Item voice);
+  void LeaveFormerRounds(std::vector<uint32_t>& taken) const;
   void FollowSong();
   void EndPass();
   void Forget();

@@ -43,14 +43,22 @@ class SongRoom final : public ISequencerEditor {
   void OnKnobReleased(int param) override { mRecording.OnLetGo(param); }
   bool HasRecorded() const override { return mRecording.HasPlayed(); }
   void PutRecordedInto(velmora_seq::Project& copy) const override { mRecording.PutInto(copy); }
-  void StoreRecorded(bool everything) override { mRecording.Store(everything); }
+  void StoreRecorded(bool everything) override {
+    mRecording.Store(everything);
+    const SequencerState& state = mVelmora.Song().mSequencer;
+    if (everything && !(state.mSeqRecording && state.transport.IsPlaying())) TakeVoice(!editor->IsHidden());
+  }
   void FinishRecording() override {
     mRecording.Finish();
-    mVelmora.Song().Mic().Finish();
-    mRecording.Follow(false);  // takes what was sung
+    TakeVoice(false);
   }
 
  private:
+  // What was sung until now comes to the disk a moment later.
+  void TakeVoice(bool isOpen) {
+    mVelmora.Song().Mic().Finish();
+    mRecording.Follow(isOpen);
+  }
   // Once a frame. Large keys that were opened over the editor play for it.
   bool TakesKeys() {
     const bool isSeen = !editor->IsHidden(), hasKeys = mCards.IsOpen(controls::CardId::kBigKeys);

@@ -59,15 +59,6 @@ class SongPlayedIn : public testing::Test {
   void PlayUntil(double beat) {
     for (int i = 0; i < 1000 && !(Beat() >= beat && Beat() < beat + 0.2); ++i) Play(0.01);
   }
-  // Stops at a beat of the next round, with the microphone armed.
-  void SingOverTheTurn(double before, double stop) {
-    Click(SongButton::kRecord);
-    PlayUntil(before);
-    PlayUntil(stop);
-    Click(SongButton::kPlay);
-    ASSERT_TRUE(open.Until([&] { return !open.velmora.Song().IsMidiSeqMicTakeWaiting(); }));
-    Play(0.1);
-  }
   void Strike(int key, double seconds) {
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(key, 100));
     Play(seconds);
@@ -1122,48 +1113,6 @@ TEST_F(SongPlayedIn, ATakeThatLosesItsInputSaysSoOnceAndGoesOn) {
   ASSERT_TRUE(open.Until([&] { return !open.velmora.Song().IsMidiSeqMicTakeWaiting(); }));
   Play(0.1);
   EXPECT_EQ(Song().audioTracks[0].items.size(), 2u) << "what was sung before and after";
-}
-
-TEST_F(SongPlayedIn, AVoiceOverTheEndOfALoopIsOneTake) {
-  Project song;
-  song.length = 16;
-  std::tie(song.loopStart, song.loopEnd) = std::pair(0.f, 4.f);
-  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
-  open.velmora.Song().SetMidiSeqMicArmed(true);
-  Play(0.1);
-  open.velmora.ClearHistory();
-  SingOverTheTurn(3, 1);
-  const auto clips = [&] { return Song().audioTracks[0].items.size(); };
-  EXPECT_EQ(clips(), 2u);
-  EXPECT_EQ(Editor().Tools().model.selection.Clips().size(), 2u);
-  open.Window().Key(iplug::kVK_DELETE);
-  Play(0.1);
-  EXPECT_EQ(clips(), 0u);
-  for (const size_t left : {2, 0}) {
-    EXPECT_TRUE(open.velmora.UndoParamChange());
-    Play(0.1);
-    EXPECT_EQ(clips(), left);
-  }
-  EXPECT_FALSE(open.velmora.CanUndo());
-
-  SingOverTheTurn(3, 0.2);
-  EXPECT_EQ(clips(), 1u) << "it was only stopped late";
-}
-
-TEST_F(SongPlayedIn, WhoSingsToTheEndAndStopsLateKeepsTheFirstWord) {
-  Project song;
-  song.length = 8;
-  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
-  open.velmora.Song().SetMidiSeqMicArmed(true);
-  Play(0.1);
-  for (const float stop : {1.f, 5.f}) {
-    SingOverTheTurn(7, stop);
-    const auto clips = Song().audioTracks[0].items;
-    EXPECT_EQ(clips.size(), stop == 1 ? 1u : 2u) << "more than a bar was meant";
-    EXPECT_NEAR(clips.at(0).length, 8, 0.1);
-    EXPECT_TRUE(open.velmora.UndoParamChange());
-    Play(0.1);
-  }
 }
 
 TEST_F(SongPlayedIn, AClipInTheHandTakesItsNotesWhenItIsLetGo) {

@@ -1,0 +1,277 @@
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+#include <functional>
+#include <numbers>
+#include <string>
+
+#include "editor/open_window.h"
+
+#include "editor/song/midi_seq_overlay.h"
+#include "instrument/core/song/song_desk.h"
+#include "instrument/sequencer/plan.h"
+#include "instrument/sequencer/song_rows.h"
+#include "support/sample_buffer.h"
+
+namespace editor {
+namespace {
+
+using namespace velmora_seq;
+
+constexpr int kFrames = 512, kRate = 48000;
+
+// Somebody sings into the song.
+class SongSungIn : public testing::Test {
+ protected:
+  SongSungIn() {
+    open.velmora.SetSampleRate(kRate);
+    open.velmora.SetBlockSize(kFrames);
+    open.velmora.OnReset();
+    Desk().SetMidiSeqTempo(120);
+    Desk().mSequencer.mPreCount = false;
+    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
+    Play(0.1);
+  }
+  SongDesk& Desk() { return open.velmora.Song(); }
+  Project Song() { return Desk().GetMidiSequencerProject(); }
+  SongModel& Model() {
+    return static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard))->Tools().model;
+  }
+  void Install(float length, BeatRange loop = {}, std::vector<Item> voices = {}) {
+    Project song;
+    song.length = length;
+    song.loopStart = static_cast<float>(loop.start);
+    song.loopEnd = static_cast<float>(loop.end);
+    song.audioTracks[0].items = std::move(voices);
+    ASSERT_NE(Desk().UpdateMidiSequencerProject(song, 0), 0u);
+    Desk().SetMidiSeqMicArmed(true);
+    Play(0.1);
+    open.velmora.ClearHistory();
+  }
+  void Play(double seconds) {
+    std::vector<double> samples(4 * kFrames);
+    double* in[] = {&samples[0], &samples[kFrames]};
+    double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
+    for (int i = 0; i < seconds * kRate / kFrames; ++i) {
+      for (int f = 0; f < kFrames; ++f) in[0][f] = in[1][f] = voice(mNow++);
+      open.velmora.AppProcess(in, out, kFrames);
+      open.velmora.IdleTick();
+      open.Window().Advance(double{kFrames} / kRate);
+    }
+  }
+  double Beat() { return Desk().mSequencer.transport.Now().position; }
+  // Also over a turn.
+  void PlayUntil(double beat) {
+    for (int i = 0; i < 3000 && !(Beat() >= beat && Beat() < beat + 0.2); ++i) Play(0.01);
+  }
+  void Click(SongButton button) {
+    auto& editor = *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
+    const IRECT& box = editor.Tools().places.Of(button);
+    open.Window().Click(box.MidX(), box.MidY());
+    Play(0.05);
+  }
+  // All files of the take are on the disk, and in the song.
+  void Stop() {
+    Click(SongButton::kPlay);
+    Settle();
+  }
+  void Settle() {
+    ASSERT_TRUE(open.Until([&] { return !Desk().IsMidiSeqMicTakeWaiting(); }));
+    Play(0.1);
+  }
+  // Until a clip has come, as it does a moment after its pass.
+  void AwaitVoices(size_t count) {
+    ASSERT_TRUE(open.Until([&] { return Song().audioTracks[0].items.size() >= count; }));
+    Play(0.05);
+  }
+  void Strike(int key) {
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(key, 100));
+    Play(0.2);
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(key));
+    Play(0.1);
+  }
+  size_t Notes() {
+    size_t notes = 0;
+    const Project song = Song();
+    for (const Item& clip : song.tracks[0].items) notes += clip.notes.size();
+    return notes;
+  }
+  void Undo() {
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    Play(0.1);
+  }
+
+  std::function<double(int64_t)> voice = [](int64_t) { return 0.0; };  // by the frame
+  OpenVelmora open;
+
+ private:
+  int64_t mNow = 0;
+};
+
+// By whole beats.
+std::string Rounded(const Project& song) {
+  std::string text;
+  for (const Item& clip : song.audioTracks[0].items)
+    text += std::to_string(std::lround(clip.start)) + "-" + std::to_string(std::lround(EndOf(clip))) + " ";
+  return text;
+}
+
+TEST_F(SongSungIn, UndoOfAWrongNoteLeavesTheVoiceThatWasSungBefore) {
+  Install(8);
+  Click(SongButton::kRecord);
+  PlayUntil(7.8);
+  PlayUntil(0.3);
+  AwaitVoices(1);
+  PlayUntil(2);
+  Strike(61);
+  Undo();
+  EXPECT_EQ(Rounded(Song()), "0-8 ");
+  EXPECT_EQ(Notes(), 0u);
+  Strike(62);
+  PlayUntil(5);
+  Stop();
+  EXPECT_EQ(Notes(), 1u);
+  EXPECT_EQ(Rounded(Song()), "0-8 0-5 ");
+  Undo();
+  EXPECT_EQ(Rounded(Song()), "0-8 ");
+  Undo();
+  EXPECT_EQ(Rounded(Song()), "");
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+TEST_F(SongSungIn, ABrokenOffRoundIsTakenBackOrDeletedAlone) {
+  Install(16, {0, 4});
+  const auto sing = [this] {
+    Click(SongButton::kRecord);
+    PlayUntil(3.8);
+    PlayUntil(0.3);
+    AwaitVoices(1);
+    PlayUntil(2);
+    Stop();
+    EXPECT_EQ(Rounded(Song()), "0-4 0-2 ");
+  };
+  sing();
+  Undo();
+  EXPECT_EQ(Rounded(Song()), "0-4 ");
+  Undo();
+  EXPECT_FALSE(open.velmora.CanUndo());
+  sing();
+  open.Window().Key(iplug::kVK_DELETE);
+  Play(0.1);
+  EXPECT_EQ(Rounded(Song()), "0-4 ");
+}
+
+// The voice itself comes a moment later.
+TEST_F(SongSungIn, WhoTakesBackARoundRightAfterItsEndTakesThatOne) {
+  Install(16, {0, 4});
+  Click(SongButton::kRecord);
+  PlayUntil(3.8);
+  PlayUntil(0.3);
+  AwaitVoices(1);
+  PlayUntil(2);
+  Click(SongButton::kPlay);
+  Undo();
+  EXPECT_EQ(Rounded(Song()), "0-4 ");
+  Settle();
+  EXPECT_EQ(Rounded(Song()), "0-4 ");
+  EXPECT_TRUE(open.velmora.RedoParamChange());
+  EXPECT_EQ(Rounded(Song()), "0-4 0-2 ");
+}
+
+TEST_F(SongSungIn, AMomentThatWasSungTooLongIsNoRound) {
+  const struct {
+    BeatRange loop;
+    float length;
+    double stop;
+    const char* voices;
+  } cases[] = {
+      {{0, 4}, 16, 0.3, "0-4 "}, {{0, 4}, 16, 1.1, "0-4 0-1 "}, {{}, 8, 1, "0-8 "}, {{}, 8, 5, "0-8 0-5 "}};
+  for (const auto& [loop, length, stop, voices] : cases) {
+    Install(length, loop);
+    Click(SongButton::kRecord);
+    PlayUntil(3.8);
+    if (length == 8) PlayUntil(7.8);
+    PlayUntil(stop);
+    Stop();
+    EXPECT_EQ(Rounded(Song()), voices);
+  }
+}
+
+TEST_F(SongSungIn, WhoSingsOverTheTurnLosesOnlyWhatWouldCoverSomething) {
+  Item there;
+  there.start = 1;
+  there.length = 2;
+  there.samplePath = "there.wav";
+  const struct {
+    std::vector<Item> there;
+    const char* voices;
+  } cases[] = {{{}, "0-2 6-8 "}, {{there}, "0-1 1-3 6-8 "}};
+  for (const auto& [clips, voices] : cases) {
+    Install(8, {}, clips);
+    Desk().SetMidiSequencerTransport(false, 6);
+    Play(0.1);
+    Click(SongButton::kRecord);
+    PlayUntil(7.8);
+    PlayUntil(2);
+    Stop();
+    EXPECT_EQ(Rounded(Song()), voices);
+    open.velmora.Song().SetMidiSequencerTransport(false, 0);
+  }
+}
+
+TEST_F(SongSungIn, AToneThatWasSungOverTheTurnGoesOnWithoutAClick) {
+  for (const double hz : {300, 311, 322}) {
+    voice = [hz](int64_t frame) { return 0.5 * std::sin(2 * std::numbers::pi * hz * frame / kRate); };
+    Install(8);
+    Desk().SetMidiSequencerTransport(false, 6);
+    Play(0.1);
+    Click(SongButton::kRecord);
+    PlayUntil(7.8);
+    PlayUntil(2);
+    Stop();
+    ASSERT_EQ(Rounded(Song()), "0-2 6-8 ");
+    Project song = Song();  // the first track is only heard by sidechains
+    song.audioTracks.push_back({.name = "Heard", .items = std::exchange(song.audioTracks[0].items, {})});
+    for (const Item& clip : song.audioTracks[1].items)
+      ASSERT_TRUE(Desk().GetAudioTrackSampleBuffer(clip.samplePath));
+    ASSERT_NE(Desk().UpdateMidiSequencerProject(song, 0), 0u);
+    Desk().SetMidiSequencerTransport(true, 7);
+    const Sound heard = open.Play(1);
+    const double peak = heard.Peak(10000, 20000), step = peak * 2 * std::numbers::pi * hz / kRate;
+    double largest = 0;
+    for (size_t i = 10000; i < heard.left.size(); ++i)
+      largest = std::max(largest, std::fabs(heard.left[i] - heard.left[i - 1]));
+    EXPECT_LT(largest, 1.1 * step) << hz;
+    EXPECT_NEAR(heard.Peak(24000, 24200), peak, 0.02) << hz;
+    EXPECT_GT(peak, 0.4);
+    Desk().SetMidiSequencerTransport(false, 0);
+  }
+}
+
+TEST_F(SongSungIn, ANewTempoLeavesWhatWasSungBeforeInTime) {
+  // A hit on each beat.
+  voice = [this](int64_t) { return std::fmod(Beat(), 1) < 0.05 && Beat() > 0.5 ? 0.5 : 0.0; };
+  for (const double tempo : {60.0, 200.0}) {
+    Install(16);
+    Desk().SetMidiSeqTempo(120);
+    Click(SongButton::kRecord);
+    PlayUntil(4.5);
+    Desk().SetMidiSeqTempo(tempo);
+    PlayUntil(8.5);
+    Stop();
+    EXPECT_EQ(Rounded(Song()), "0-5 5-9 ");
+    const Item clip = Song().audioTracks[0].items.at(0);
+    const auto sound = Desk().GetAudioTrackSampleBuffer(clip.samplePath);
+    ASSERT_TRUE(sound);
+    const double perBeat = sound->sampleRate * 60 / Desk().GetMidiSeqTempo();
+    for (int beat = 1; beat <= 4; ++beat) {
+      const double frame = (clip.sourceOffset + (beat + 0.025 - clip.start) * clip.rate) * perBeat;
+      EXPECT_GT(sound->left.at(static_cast<size_t>(frame)), 0.4) << tempo << " " << beat;
+    }
+    open.velmora.Song().SetMidiSequencerTransport(false, 0);
+  }
+}
+
+}  // namespace
+}  // namespace editor

@@ -5,6 +5,7 @@
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sample_files.h"
 #include "instrument/core/velmora.h"
 #include "support/kept_copy.h"
@@ -15,7 +16,7 @@ namespace editor {
 // --- Sounds
 
 SampleLibrary VelmoraFiles::Samples() const {
-  return ListSamples(*mVelmora.mFolders);
+  return mVelmora.Samples().Shelf().List();
 }
 
 FileServices::Sound VelmoraFiles::Read(const std::string& path, bool fromElsewhere) const {

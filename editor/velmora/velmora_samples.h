@@ -18,7 +18,9 @@ class VelmoraSamples final : public blocks::SampleServices {
   explicit VelmoraSamples(Velmora& velmora)
       : mVelmora(velmora), mLoader([&velmora](const std::string& path, std::string* problem) {
           return velmora.Samples().DecodeSampleFile(path, problem);
-        }) {}
+        }) {
+    velmora.Samples().Shelf().ReadAhead();
+  }
   // A sample of the menu is tried, the old one is back, or the user has chosen one.
   enum class Moment { kTried, kLeft, kTaken };
   std::function<void(int block, Moment moment)> onSample;
@@ -30,7 +32,7 @@ class VelmoraSamples final : public blocks::SampleServices {
   void Follow(Notices& notices);
   void OnIdle();
 
-  SampleLibrary Samples() const override { return ListSamples(*mVelmora.mFolders); }
+  SampleLibrary Samples() const override { return mVelmora.Samples().Shelf().List(); }
   void BeginTrial(int block) override;
   void TrySample(const std::string& path) override;
   void PutSampleBack() override;

@@ -1,6 +1,7 @@
 #include "instrument/core/state/media_links.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 #include <span>
 #include <type_traits>
@@ -10,6 +11,7 @@
 #include "instrument/media/supported_files.h"
 #include "support/files.h"
 #include "support/kept_copy.h"
+#include "support/sound_names.h"
 #include "support/text.h"
 
 namespace fs = std::filesystem;
@@ -89,7 +91,14 @@ void ReadParameters(std::span<const std::string> lines, ImageSampleParameters& p
   turn = static_cast<PictureTurn>(number.value_or(kUpright) & 7);
 }
 
-// Where films or pictures may lie that have no link, and how they may be called.
+// Where films and pictures lie that have no link, unless they lie beside their sample.
+std::array<fs::path, 6> MediaPlaces(const DataFolders& folders) {
+  const fs::path& imported = folders.importedSamples;
+  return {imported / "Videos", imported / "Video", imported / "Images",
+          imported / "Image",  imported,           folders.userSamples};
+}
+
+// How they may be called.
 struct SearchByName {
   std::span<const char* const> endings;
   const char* prefix;     // that samples made from them have
@@ -99,6 +108,7 @@ struct SearchByName {
   std::optional<std::string> Find(const fs::path& sample, const DataFolders& folders,
                                   MediaFinder& finder) const {
     const std::vector<std::string> names = Names(sample.stem().string());
+    if (!finder.MayHave(sample.parent_path(), names)) return std::nullopt;
     const fs::path& imported = folders.importedSamples;
     const std::string singular(folder, std::string_view(folder).size() - 1);
     for (const fs::path& place :
@@ -188,7 +198,7 @@ const std::map<std::string, std::string>& MediaFinder::NamesIn(const fs::path& f
   for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
     std::error_code status;
     std::string name = entry->path().filename().string();
-    if (!name.ends_with(".wav") && entry->is_regular_file(status))
+    if (!IsSoundName(name) && entry->is_regular_file(status))
       known->second.try_emplace(WithSmallEnding(name), name);
   }
   return known->second;
@@ -198,6 +208,22 @@ std::string MediaFinder::FileIn(const fs::path& folder, const std::string& name)
   const auto& names = NamesIn(folder);
   const auto found = names.find(WithSmallEnding(name));
   return found == names.end() ? "" : found->second;
+}
+
+const std::set<std::string>& MediaFinder::Imported() {
+  if (mImported) return *mImported;
+  mImported.emplace();
+  for (const fs::path& place : MediaPlaces(mFolders)) {
+    for (const auto& [key, name] : NamesIn(place)) mImported->insert(name.substr(0, name.rfind('.')));
+  }
+  return *mImported;
+}
+
+bool MediaFinder::MayHave(const fs::path& folder, const std::vector<std::string>& names) {
+  const std::set<std::string>& imported = Imported();
+  return !NamesIn(folder).empty() || std::any_of(names.begin(), names.end(), [&](const std::string& name) {
+    return imported.contains(name);
+  });
 }
 
 bool MediaFinder::Has(const std::string& samplePath, Media media) {

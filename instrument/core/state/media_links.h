@@ -3,7 +3,9 @@
 #include <filesystem>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
+#include <vector>
 
 #include "instrument/core/state/sample_finder.h"
 #include "instrument/media/image_sample_parameters.h"
@@ -11,7 +13,7 @@
 
 // The film or picture that a sample was made from. A small text file beside the sample remembers it
 // ("kick.wav.vlink", "kick.wav.ilink"), so that it is found again whoever loads the sample. Without one, a
-// file of the sample's name counts. Paths are UTF-8. [UI thread]
+// file of the sample's name counts. Paths are UTF-8. [any thread but the audio thread]
 
 // Of a sample, film or picture that is made or copied here: a number, an ending and that of a link still fit.
 inline constexpr size_t kLongestStem = 220;  // bytes
@@ -37,12 +39,17 @@ class MediaFinder {
   bool Has(const std::string& samplePath, Media media);
   // The file of this name, whatever the letters of its ending; empty when there is none.
   std::string FileIn(const std::filesystem::path& folder, const std::string& name);
+  // All films and pictures that may belong to samples in other folders, without their endings.
+  const std::set<std::string>& Imported();
+  // Whether there can be one for a sample in this folder that has one of these names. Mostly not.
+  bool MayHave(const std::filesystem::path& folder, const std::vector<std::string>& names);
 
  private:
   const std::map<std::string, std::string>& NamesIn(const std::filesystem::path& folder);
 
   const DataFolders& mFolders;
   std::map<std::string, std::map<std::string, std::string>> mNames;  // by folder; found with a small ending
+  std::optional<std::set<std::string>> mImported;
 };
 
 // Gives the first thing that went wrong, empty for none.

@@ -9,6 +9,7 @@
 
 class SampleCache;
 class SampleFinder;
+class SampleShelf;
 class Velmora;
 struct ImageSampleParameters;
 struct LoadedSample;
@@ -38,6 +39,8 @@ class SampleDesk {
   std::shared_ptr<const SampleBuffer> LoadSampleBufferFromFile(const std::string& path);  // any thread
   // A file that can be played for a stored path, if need be a namesake; else the path as it was.
   std::string ResolveSampleFilePath(const std::string& storedPath) const;
+
+  SampleShelf& Shelf() { return *mShelf; }  // all there are
 
   bool HasSampleVideo(int block) const;
   bool HasSampleImage(int block) const;
@@ -72,4 +75,5 @@ class SampleDesk {
 
   Velmora& mVelmora;
   const std::unique_ptr<SampleCache> mCache;
+  const std::unique_ptr<SampleShelf> mShelf;
 };

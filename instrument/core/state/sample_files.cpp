@@ -8,6 +8,7 @@
 #include "instrument/core/state/media_links.h"
 #include "instrument/media/supported_files.h"
 #include "support/files.h"
+#include "support/paths.h"
 #include "support/sound_names.h"
 #include "support/text.h"
 
@@ -15,9 +16,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
-struct Entries {
-  std::vector<fs::path> files, folders;  // by name
-};
+using Entries = SampleShelf::Entries;
+
+// Those of imported samples hold what samples were made from. Anywhere else they are folders like others.
+bool IsMediaFolder(const fs::path& folder, const DataFolders& folders) {
+  const std::string name = LowerAscii(folder.filename().string());
+  return (name == "videos" || name == "images") && IsInside(folder, folders.importedSamples);
+}
 
 // A link counts as what it leads to. Hidden files belong to the system, and cropped films to their samples.
 Entries ReadFolder(const fs::path& folder, const DataFolders& folders) {
@@ -26,12 +31,13 @@ Entries ReadFolder(const fs::path& folder, const DataFolders& folders) {
   for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
     std::error_code status;
     if (entry->path().filename().native().starts_with('.')) continue;
-    if (entry->is_directory(status)) entries.folders.push_back(entry->path());
+    if (entry->is_directory(status) && !IsMediaFolder(entry->path(), folders))
+      entries.folders.push_back(entry->path());
     if (entry->is_regular_file(status) && IsSampleName(entry->path().native()) &&
         !IsCroppedFilm(entry->path(), folders))
       entries.files.push_back(entry->path());
   }
-  const auto byName = [](const fs::path& a, const fs::path& b) { return a.filename() < b.filename(); };
+  const auto byName = [](const fs::path& a, const fs::path& b) { return a.native() < b.native(); };
   std::sort(entries.files.begin(), entries.files.end(), byName);
   std::sort(entries.folders.begin(), entries.folders.end(), byName);
   return entries;
@@ -49,65 +55,82 @@ void SortNewestFirst(std::vector<fs::path>& files) {
                  [](auto& file) { return std::move(file.second); });
 }
 
-class Reader {
- public:
-  explicit Reader(const DataFolders& folders) : mFolders(folders), mMedia(folders) {}
-
-  // With the folders in it, so many levels deep. A link may lead back to where it lies.
-  SampleFolder Read(std::string name, const Entries& entries, int levels = 5) {
-    SampleFolder folder = Files(std::move(name), entries.files);
-    for (const fs::path& path : entries.folders) {
-      if (levels == 0 || IsMediaFolder(path)) continue;
-      SampleFolder inner = Read(path.filename().string(), ReadFolder(path, mFolders), levels - 1);
-      if (!inner.Empty()) folder.folders.push_back(std::move(inner));
-    }
-    return folder;
-  }
-
- private:
-  SampleFolder Files(std::string name, const std::vector<fs::path>& files) {
-    using Media = SampleFolder::Media;
-    SampleFolder folder{std::move(name)};
-    for (const fs::path& path : files) {
-      const std::string file = path.string();
-      const Media media = mMedia.Has(file, MediaFinder::Media::kVideo)   ? Media::kFilm
-                          : mMedia.Has(file, MediaFinder::Media::kImage) ? Media::kPicture
-                                                                         : Media::kNone;
-      folder.files.push_back({file, media});
-    }
-    return folder;
-  }
-  // They hold what samples were made from.
-  static bool IsMediaFolder(const fs::path& folder) {
-    const std::string name = LowerAscii(folder.filename().string());
-    return name == "videos" || name == "images";
-  }
-
-  const DataFolders& mFolders;
-  MediaFinder mMedia;
-};
-
 }  // namespace
 
 bool IsSampleName(std::string_view name) {
   return IsSoundName(name) || VelmoraVideoMedia::SupportsPath(name);
 }
 
-SampleLibrary ListSamples(const DataFolders& folders) {
-  Reader reader(folders);
+// --- The shelf
+
+SampleShelf::~SampleShelf() {
+  mWorker.Discard();
+}
+
+void SampleShelf::ReadAhead() {
+  mWorker.Post([this] { List(); });
+}
+
+SampleLibrary SampleShelf::List() {
+  const std::lock_guard lock(mMutex);
+  MediaFinder media(mFolders);
+  if (media.Imported() != mMediaNames) {
+    mMediaNames = media.Imported();
+    for (auto& [path, folder] : mRead) folder.isMarked = false;
+  }
+  for (auto& [path, folder] : mRead) folder.isWanted = false;
   SampleLibrary library;
-  const auto add = [&](const char* name, const Entries& entries) -> SampleFolder& {
-    return library.folders.emplace_back(reader.Read(name, entries));
+  const auto add = [&](const char* name, const fs::path& folder) {
+    SampleFolder its = Read(folder, name, media);
+    its.isFactory = folder == mFolders.samples;
+    if (!its.Empty()) library.folders.push_back(std::move(its));
   };
-  add("User Samples", ReadFolder(folders.userSamples, folders));
-  Entries recorded = ReadFolder(folders.recorded, folders);
-  SortNewestFirst(recorded.files);
-  add("Recorded Samples", recorded);
-  add("Samples", ReadFolder(folders.samples, folders)).isFactory = true;
-  add("Imported Samples", ReadFolder(folders.importedSamples, folders));
-  std::erase_if(library.folders, [](const SampleFolder& folder) { return folder.Empty(); });
-  library.renders = reader.Read("Render", {{}, ReadFolder(folders.root / "Render", folders).folders});
+  add("User Samples", mFolders.userSamples);
+  add("Recorded Samples", mFolders.recorded);
+  add("Samples", mFolders.samples);
+  add("Imported Samples", mFolders.importedSamples);
+  library.renders = Read(mFolders.root / "Render", "Render", media);
+  library.renders.files.clear();  // those of songs lie in their folders
+  std::erase_if(mRead, [](const auto& folder) { return !folder.second.isWanted; });
   return library;
+}
+
+// With the folders in it, so many levels deep. A link may lead back to where it lies.
+SampleFolder SampleShelf::Read(const fs::path& path, std::string name, MediaFinder& media, int levels) {
+  const Folder& read = Look(path, media);
+  SampleFolder folder{.name = std::move(name), .files = read.files};
+  if (levels == 0) return folder;
+  for (const fs::path& inner : read.entries.folders) {
+    SampleFolder its = Read(inner, inner.filename().string(), media, levels - 1);
+    if (!its.Empty()) folder.folders.push_back(std::move(its));
+  }
+  return folder;
+}
+
+const SampleShelf::Folder& SampleShelf::Look(const fs::path& path, MediaFinder& media) {
+  constexpr std::chrono::seconds kMoment(2);  // the finest that some disks tell
+  Folder& folder = mRead[path.native()];
+  folder.isWanted = true;
+  std::error_code error;
+  const auto changed = fs::last_write_time(path, error);
+  if (!folder.isSure || changed != folder.changed) {
+    folder.isSure = !error && changed + kMoment < fs::file_time_type::clock::now();
+    folder.changed = changed;
+    folder.entries = ReadFolder(path, mFolders);
+    if (path == mFolders.recorded) SortNewestFirst(folder.entries.files);
+    folder.isMarked = false;
+  }
+  if (!std::exchange(folder.isMarked, true)) {
+    using Media = SampleFolder::Media;
+    folder.files.clear();
+    for (const fs::path& its : folder.entries.files) {
+      const std::string file = its.string();
+      folder.files.push_back({file, media.Has(file, MediaFinder::Media::kVideo)   ? Media::kFilm
+                                    : media.Has(file, MediaFinder::Media::kImage) ? Media::kPicture
+                                                                                  : Media::kNone});
+    }
+  }
+  return folder;
 }
 
 std::vector<std::string> SamplesIn(const std::string& folder, const DataFolders& folders) {

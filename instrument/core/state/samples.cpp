@@ -32,7 +32,10 @@ bool IsFile(const std::string& path) {
 
 }  // namespace
 
-SampleDesk::SampleDesk(Velmora& velmora) : mVelmora(velmora), mCache(std::make_unique<SampleCache>()) {}
+SampleDesk::SampleDesk(Velmora& velmora)
+    : mVelmora(velmora),
+      mCache(std::make_unique<SampleCache>()),
+      mShelf(std::make_unique<SampleShelf>(*velmora.mFolders)) {}
 SampleDesk::~SampleDesk() = default;
 
 std::string SampleDesk::ResolveSampleFilePath(const std::string& storedPath) const {

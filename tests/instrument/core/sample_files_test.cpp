@@ -32,8 +32,9 @@ TEST(SampleLibrary, ListsWhatCanBePlayedWithWhatItWasMadeFrom) {
     std::ofstream(file) << "x";
     fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::hours(age));
   };
-  for (const char* name : {"b.wav", "B.AIFF", "a.txt", "picture.png", "clip.MOV", "._b.wav",
-                           "Drums/snare.flac", "1/2/3/4/5/deep.wav", "1/2/3/4/5/6/too deep.wav"})
+  for (const char* name :
+       {"b.wav", "B.AIFF", "a.txt", "picture.png", "clip.MOV", "._b.wav", "Drums/snare.flac",
+        "1/2/3/4/5/deep.wav", "1/2/3/4/5/6/too deep.wav", "Images/rain.wav"})
     make(folders.userSamples / name);
   make(folders.recorded / "old.wav", 5);
   make(folders.recorded / "young.wav", 1);
@@ -44,14 +45,48 @@ TEST(SampleLibrary, ListsWhatCanBePlayedWithWhatItWasMadeFrom) {
   make(folders.root / "Render" / "loose.wav");
   make(folders.root / "Render" / "Song" / "1.wav");
 
-  const SampleLibrary library = ListSamples(folders);
+  SampleShelf shelf(folders);
+  const SampleLibrary library = shelf.List();
   std::string text;
   for (const SampleFolder& folder : library.folders) text += Text(folder) + "\n";
   EXPECT_EQ(text,
-            "User Samples(1(2(3(4(5(deep.wav ) ) ) ) ) Drums(snare.flac ) B.AIFF b.wav[V] clip.MOV[V] )\n"
+            "User Samples(1(2(3(4(5(deep.wav ) ) ) ) ) Drums(snare.flac ) Images(rain.wav ) B.AIFF b.wav[V] "
+            "clip.MOV[V] )\n"
             "Recorded Samples(young.wav old.wav )\n"
             "Imported Samples(Pack(tree.wav[I] ) )\n");
   EXPECT_EQ(Text(library.renders), "Render(Song(1.wav ) )");
+}
+
+TEST(SampleLibrary, WhatComesAndGoesIsSeenInFoldersThatWereReadBefore) {
+  const TemporaryFolder root;
+  const DataFolders folders(root.Path());
+  const auto make = [](const fs::path& file) {
+    fs::create_directories(file.parent_path());
+    std::ofstream(file) << "x";
+  };
+  const auto age = [&] {  // nobody has touched the folders for a while
+    for (const auto& entry : fs::recursive_directory_iterator(folders.root)) {
+      if (entry.is_directory())
+        fs::last_write_time(entry, fs::file_time_type::clock::now() - std::chrono::hours(1));
+    }
+  };
+  make(folders.userSamples / "Drums" / "kick.wav");
+  make(folders.userSamples / "Keys" / "piano.wav");
+  age();
+  SampleShelf shelf(folders);
+  const auto list = [&] {
+    const SampleLibrary library = shelf.List();
+    return library.folders.empty() ? "" : Text(library.folders.front());
+  };
+  EXPECT_EQ(list(), "User Samples(Drums(kick.wav ) Keys(piano.wav ) )");
+  make(folders.userSamples / "Drums" / "snare.wav");
+  make(folders.importedSamples / "Videos" / "piano.mp4");
+  EXPECT_EQ(list(), "User Samples(Drums(kick.wav snare.wav ) Keys(piano.wav[V] ) )");
+  make(folders.userSamples / "Drums" / "tom.wav");
+  EXPECT_EQ(list(), "User Samples(Drums(kick.wav snare.wav tom.wav ) Keys(piano.wav[V] ) )");
+  fs::remove_all(folders.userSamples / "Keys");
+  fs::remove(folders.userSamples / "Drums" / "kick.wav");
+  EXPECT_EQ(list(), "User Samples(Drums(snare.wav tom.wav ) )");
 }
 
 }  // namespace

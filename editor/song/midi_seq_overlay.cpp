@@ -7,6 +7,7 @@
 #include "editor/song/song_colors.h"
 #include "editor/song/song_gestures.h"
 #include "editor/song/song_hints.h"
+#include "framework/graphics/pointer_router.h"
 #include "instrument/sequencer/limits.h"
 
 namespace editor {
@@ -399,9 +400,11 @@ bool MidiSeqOverlay::Scroll(float x, float y) {
 }
 
 void MidiSeqOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, float d) {
-  const SongTarget target = TargetAt(x, y);
+  const double before = std::exchange(mWheel.time, Seconds());
+  if (before < 0 || mWheel.time - before >= kWheelPause) mWheel.target = TargetAt(x, y);
+  const SongTarget& target = mWheel.target;
   SongView& view = mModel.view;
-  if (target.kind == SongTarget::kFader) {
+  if (target.kind == SongTarget::kFader && HasRow(mModel.Song(), target.row)) {
     const double level = LevelOf(mModel, target.row) + d * (mod.S ? kFineWheelLevel : kWheelLevel);
     if (KindOfRow(target.row) != RowKind::kAudio) return SetLevel(mModel, nullptr, target.row, level);
     SongEdit edit(mModel);

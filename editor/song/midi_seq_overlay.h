@@ -107,7 +107,11 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   struct {
     float x = 0, y = 0;
     double seconds = -1;
-  } mDone;                      // by the last double click
+  } mDone;  // by the last double click
+  struct WheelTurn {
+    SongTarget target;  // that it began on
+    double time = -1;
+  } mWheel;
   double mPressedUntil = 0;     // that a button looks so
   int mKeys = -1;               // tracks that take live keys, -1: the song doesn't
   std::vector<float> mHeights;  // of the rows, as they were last laid out

@@ -12,7 +12,6 @@ constexpr double kDoubleClickSeconds = 0.451;  // from press to press
 constexpr float kDoubleClickReach = 35;
 constexpr float kClickSlack = 3, kFingerSlack = 10;  // further, and a press is a pull
 constexpr double kFingersApart = 0.09;               // seconds in which a second finger may still come
-constexpr double kWheelPause = 0.3;                  // after that, another turn begins
 
 float Distance(float x1, float y1, float x2, float y2) {
   return std::hypot(x2 - x1, y2 - y1);

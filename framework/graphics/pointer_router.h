@@ -10,6 +10,10 @@ namespace iplug::igraphics {
 
 class IGraphics;
 
+// A wheel that rests for so many seconds begins another turn. What a turn has begun on has all of it, whatever
+// it moves below the pointer.
+inline constexpr double kWheelPause = 0.3;
+
 // Decides which control hears of the mouse and of every finger: who was pressed keeps its pointer until the
 // release. A press that hardly moves is a click, and nobody hears of that trembling. Once it goes further, it
 // is a pull, and its whole way counts. Positions are UI units.

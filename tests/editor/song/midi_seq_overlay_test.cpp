@@ -391,6 +391,29 @@ TEST(MidiSeqOverlay, ASongIsFoundWhereItWasLeft) {
   EXPECT_EQ(open.Y(5), y);
 }
 
+// Rows with open lanes have their faders at different heights.
+TEST(MidiSeqOverlay, AWheelThatScrollsTurnsNoFaderThatComesBelowThePointer) {
+  Project project = TwoClips();
+  for (Track& track : project.tracks) track.lanesShown = true;
+  OpenSong open(project);
+  std::fill(std::begin(open.fake.levels), std::end(open.fake.levels), 0.5);
+  const auto turn = [&](float x, float y, float notches) {
+    for (; notches > 0; --notches) {
+      open.Window().Wheel(x, y, -1);
+      open.Window().Advance(0.1);
+    }
+  };
+  const SongPlaces& places = open.song->Tools().places;
+  const auto fader = [&](int row) { return places.FaderZone(*places.Find(row)); };
+  turn(fader(1).MidX(), places.Find(1)->LaneTop(0) + 10, 20);
+  EXPECT_EQ(std::count(std::begin(open.fake.levels), std::end(open.fake.levels), 0.5), 9);
+  EXPECT_GT(open.song->Tools().model.view.scrollY, 300);
+
+  open.Window().Advance(0.5);
+  turn(fader(5).MidX(), fader(5).MidY(), 5);
+  EXPECT_NEAR(open.fake.levels[5], 0.4, 1e-6) << "a turn of its own";
+}
+
 TEST(MidiSeqOverlay, ANewSongBeginsWithAViewOfItsOwn) {
   OpenSong open(TwoClips());
   SongView& view = open.song->Tools().model.view;

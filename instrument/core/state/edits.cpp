@@ -258,8 +258,9 @@ bool Velmora::MoveInHistory(bool forwards) {
   if (ISequencerEditor* song = Song().Editor(); song && !forwards) song->StoreRecorded(true);
   FinishEdits();
   if (mEdits->open > 0) return false;
-  const ParamHistoryStep* step = forwards ? mEdits->history.Redo() : mEdits->history.Undo();
+  ParamHistoryStep* step = forwards ? mEdits->history.Redo() : mEdits->history.Undo();
   if (!step) return false;
+  if (step->timing) step->timing->Replace(Song().Timing(), forwards);
   mEdits->applying = true;
   ApplyStep(*step, forwards);
   mEdits->applying = false;

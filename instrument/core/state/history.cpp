@@ -32,6 +32,15 @@ std::vector<DetailChange> DetailChanges(const SoundRecord& before, const SoundRe
 
 }  // namespace
 
+void TimingChange::Replace(const SongTiming& now, bool forwards) {
+  const bool hasTempo = before.tempo != after.tempo;
+  const bool hasMeter = before.meterNum != after.meterNum || before.meterDen != after.meterDen;
+  SongTiming& next = forwards ? after : before;
+  (forwards ? before : after) = now;
+  next = {hasTempo ? next.tempo : now.tempo, hasMeter ? next.meterNum : now.meterNum,
+          hasMeter ? next.meterDen : now.meterDen};
+}
+
 bool ParamHistoryStep::Empty() const {
   return paramChanges.empty() && sampleChanges.empty() && linkChanges.empty() && detailChanges.empty() &&
          !song && !timing;
@@ -115,7 +124,7 @@ void History::Clear() {
   mLooseParam = -1;
 }
 
-const ParamHistoryStep* History::Move(Steps& from, Steps& to) {
+ParamHistoryStep* History::Move(Steps& from, Steps& to) {
   mLooseParam = -1;
   if (from.empty()) return nullptr;
   to.push_back(std::move(from.back()));

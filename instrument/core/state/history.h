@@ -39,6 +39,10 @@ struct SongTiming {
 };
 struct TimingChange {
   SongTiming before, after;
+
+  // Somebody may have set another one since. The step that is taken now leads back to it, and what it doesn't
+  // change stays.
+  void Replace(const SongTiming& now, bool forwards);
 };
 
 struct ParamHistoryStep {
@@ -77,12 +81,12 @@ class History {
   bool CanRedo() const { return !mRedo.empty(); }
   // The step to be taken back, or done again; from then on it waits on the other side. Null when there is
   // none.
-  const ParamHistoryStep* Undo() { return Move(mUndo, mRedo); }
-  const ParamHistoryStep* Redo() { return Move(mRedo, mUndo); }
+  ParamHistoryStep* Undo() { return Move(mUndo, mRedo); }
+  ParamHistoryStep* Redo() { return Move(mRedo, mUndo); }
 
  private:
   using Steps = std::vector<std::unique_ptr<ParamHistoryStep>>;
-  const ParamHistoryStep* Move(Steps& from, Steps& to);
+  ParamHistoryStep* Move(Steps& from, Steps& to);
 
   Steps mUndo, mRedo;  // the last one is the next
   int mLooseParam = -1;

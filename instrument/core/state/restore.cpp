@@ -189,12 +189,7 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
     if (const auto [block, own] = kVelmoraParams.PlaceOf(param); block >= 0 && own == BlockParam::kSolo)
       Song().SyncMidiSequencerOscSolo(block);
   }
-  if (step.timing) {
-    // A tempo that was tapped since stays.
-    SongTiming timing = pick(*step.timing);
-    if (step.timing->before.tempo == step.timing->after.tempo) timing.tempo = Song().GetMidiSeqTempo();
-    Song().SetTiming(timing);
-  }
+  if (step.timing) Song().SetTiming(pick(*step.timing));
   if (step.song) {
     // The same song goes on, and with it whatever is being recorded.
     uint64_t known = 0;

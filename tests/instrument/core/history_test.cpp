@@ -163,6 +163,17 @@ TEST_F(Undo, TakesBackTheTempoOfASongThatWasBrought) {
   EXPECT_EQ(velmora->Song().GetMidiSeqTimeSignature(), std::pair(4, 4));
   EXPECT_TRUE(velmora->RedoParamChange());
   EXPECT_EQ(velmora->Song().GetMidiSeqTempo(), 90);
+
+  velmora->Song().SetMidiSeqTempo(100);
+  EXPECT_TRUE(velmora->UndoParamChange());
+  EXPECT_EQ(velmora->Song().GetMidiSeqTempo(), 120);
+  velmora->Song().SetMidiSeqTempo(130);
+  EXPECT_TRUE(velmora->RedoParamChange());
+  EXPECT_EQ(velmora->Song().GetMidiSeqTempo(), 100) << "it was set after the song had come";
+  EXPECT_TRUE(velmora->UndoParamChange());
+  EXPECT_EQ(velmora->Song().GetMidiSeqTempo(), 130);
+  EXPECT_TRUE(velmora->RedoParamChange());
+
   import(150, false);
   EXPECT_TRUE(velmora->UndoParamChange());
   EXPECT_EQ(velmora->Song().GetMidiSeqTempo(), 150);

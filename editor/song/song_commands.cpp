@@ -59,6 +59,8 @@ bool SongCommands::Can(SongCommand command) const {
       const Item* clip = mModel.FocusedClip();
       return mModel.selection.Clips().size() > 1 || (clip && clip->samplePath.empty());
     }
+    case SongCommand::kDelete:  // during a take it would mean that, and what is chosen is older
+      return !mModel.selection.IsEmpty() && !mModel.IsRecording();
     default:
       return !mModel.selection.IsEmpty();
   }

@@ -448,7 +448,10 @@ TEST_F(SongPlayedIn, DeleteAfterATakeMeansTheTake) {
   ClickRow(1, 12);
   ASSERT_EQ(Editor().Tools().model.selection.Clips().size(), 1u);
   Click(SongButton::kRecord);
-  for (const int key : {60, 64}) Strike(key, 0.2);
+  for (const int key : {60, 64}) {
+    Strike(key, 0.2);
+    open.Window().Key(kVK_DELETE);  // there is no take yet, and the clip that was chosen before isn't meant
+  }
   Click(SongButton::kPlay);
   Play(0.1);
   EXPECT_EQ(Written(), 0b10);

@@ -232,8 +232,13 @@ TEST_F(Presets, TypedNamesAreTakenWithoutTheMarkForChanges) {
   Press(PresetAction::kSaveAs);
   host.Window().Type("Half typ");
   host.Window().Click(700, 500);
-  EXPECT_FALSE(host.Graphics()->IsTextEntryActive());
-  EXPECT_EQ(presets.done, "") << "nor does who goes elsewhere";
+  EXPECT_EQ(presets.done, "") << "nor does who presses elsewhere";
+  host.Window().Type("ed");
+  host.Window().Key(kVK_RETURN);
+  EXPECT_EQ(presets.done, "save Half typed; ") << "but the name has waited";
+  Press(PresetAction::kSaveAs);
+  host.Window().Click(700, 500);
+  EXPECT_FALSE(host.Graphics()->IsTextEntryActive()) << "nobody has typed";
 }
 
 // Return is pressed twice all too easily: by then a question may have come.

@@ -110,8 +110,12 @@ void FileChooser::LayOut() {
         y + kRow <= mPlacesRect.B ? IRECT::Sized(mPlacesRect.L, y, kPlacesWidth, kRow) : IRECT{};
   }
   MeasureList();
-  if (mMode == EMode::Save && !std::exchange(mIsPlaced, true))  // a new name can be typed at once
-    EditText(kRowText, mNameRect, ValidText(mName));
+  if (!std::exchange(mIsPlaced, true)) EditName();
+}
+
+// A new file's name can be typed at once, in each folder that somebody clicks.
+void FileChooser::EditName() {
+  if (mMode == EMode::Save) EditText(kRowText, mNameRect, ValidText(mName));
 }
 
 // --- Folder and list
@@ -219,13 +223,16 @@ void FileChooser::OnMouseDown(float x, float y, const IMouseMod& mod) {
     SetDirty(false);
   } else if (mPathRect.FromLeft(kFieldHeight).Contains(x, y)) {
     GoTo(ParentFolder(mFolder));
-  } else if (mMode == EMode::Save && mNameRect.Contains(x, y)) {
-    EditText(kRowText, mNameRect, ValidText(mName));
+    EditName();
+  } else if (mNameRect.Contains(x, y)) {
+    EditName();
   } else if (const int entry = EntryAt(x, y); entry >= 0) {
     Select(entry);
   } else {
     for (const Place& place : mPlaces) {
-      if (place.rect.Contains(x, y)) return GoTo(std::string(place.folder));
+      if (!place.rect.Contains(x, y)) continue;
+      GoTo(place.folder);
+      return EditName();
     }
     DialogControl::OnMouseDown(x, y, mod);
   }
@@ -234,7 +241,9 @@ void FileChooser::OnMouseDown(float x, float y, const IMouseMod& mod) {
 void FileChooser::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   const int entry = mAsksToReplace ? -1 : EntryAt(x, y);
   if (entry >= 0) {
+    const bool isFolder = mEntries[entry].isFolder;
     OpenEntry(entry);
+    if (isFolder) EditName();
   } else {
     OnMouseDown(x, y, mod);
   }

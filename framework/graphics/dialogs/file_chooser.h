@@ -45,6 +45,7 @@ class FileChooser : public DialogControl {
   };
 
   void GoTo(const std::string& folder);
+  void EditName();
   void Select(int entry);
   void OpenEntry(int entry);
   std::string FollowPath(std::string typed);

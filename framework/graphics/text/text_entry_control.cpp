@@ -26,6 +26,7 @@ ITextEntryControl::ITextEntryControl() : IControl({}) {
 
 void ITextEntryControl::Open(const IRECT& bounds, const IText& text, const char* str, const IControl& owner) {
   mField.emplace(str ? str : "", owner.GetTextEntryLength());
+  mGiven = mField->Text();
   mNeedsReturn = owner.GetTextNeedsReturn();
   mOpenedAt = Graphics()->Now();
   mText = text;
@@ -104,7 +105,7 @@ bool ITextEntryControl::IsTakenAt(float x, float y) const {
 void ITextEntryControl::PressBeside(float x, float y) {
   if (IsTakenAt(x, y)) {
     CommitEdit();
-  } else {
+  } else if (!mNeedsReturn || mField->Text() == mGiven) {
     LeaveEdit();
   }
 }

@@ -9,7 +9,8 @@
 namespace iplug::igraphics {
 
 // The drawn text entry: one for the whole context, above the controls. Return takes the text over, Escape
-// leaves things as they were, and a press beside it does what its owner wants.
+// leaves things as they were, and a press beside it does what its owner wants: where only Return will do,
+// what was typed waits for one of them.
 class ITextEntryControl : public IControl {
  public:
   ITextEntryControl();
@@ -43,6 +44,7 @@ class ITextEntryControl : public IControl {
   IText mText;
   float mScroll = 0;  // how far a long text has moved to the left
   double mLastKey = 0, mOpenedAt = 0;
+  std::string mGiven;  // before somebody typed
   bool mNeedsReturn = false;
   bool mIgnoresPress = false;
   bool mLitWhenDrawn = false;

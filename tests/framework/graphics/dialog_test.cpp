@@ -239,6 +239,20 @@ TEST_F(Dialogs, TheNameCanBeTypedIntoTheDialog) {
   EXPECT_TRUE(s.g().IsDialogOpen()) << "a folder that isn't there";
 }
 
+TEST_F(Dialogs, ANameCanBeTypedBeforeAndAfterAPlaceIsChosen) {
+  const std::string home = HomeFolder();
+  for (const auto& [before, after, file] : {std::tuple("One", "", "One.wav"), {"One", "Two", "Two.wav"}}) {
+    heard.clear();
+    s.g().PromptForFile("Render", folder, EFileAction::Save, "wav", Noting());
+    s.g().RunFrame();
+    s.hand().Type(before);
+    s.hand().Click(400 - 340 + 20 + 30, 300 - 260 + 52 + 28 + 10 + 13);  // "Home"
+    s.hand().Type(after);
+    s.hand().Key(kVK_RETURN);
+    EXPECT_EQ(heard, Log{JoinPath(home, file)});
+  }
+}
+
 TEST_F(Dialogs, OnlyWebAddressesAndFoldersReachTheDesktop) {
   for (const char* url : {"file:///etc/passwd", "javascript:1", "--help", "http://a b", "", "https://x\ny"})
     EXPECT_FALSE(s.g().OpenURL(url)) << url;

@@ -10,8 +10,8 @@ namespace iplug::igraphics {
 
 class IGraphics;
 
-// A wheel that rests for so many seconds begins another turn. What a turn has begun on has all of it, whatever
-// it moves below the pointer.
+// A wheel that rests for so many seconds begins another turn. What a turn has begun on has all of it,
+// whatever it moves below the pointer.
 inline constexpr double kWheelPause = 0.3;
 
 // Decides which control hears of the mouse and of every finger: who was pressed keeps its pointer until the

@@ -277,13 +277,13 @@ void FilePart::AskHowToRender() {
   mEditor.Graphics()->CreatePopupMenu(mEditor, mMenu, mTools.places.Of(SongButton::kRender));
 }
 
-void FilePart::Render(const std::string& path, FileServices::Done done, bool video) {
+void FilePart::Render(const std::string& path, FileServices::Done done, RenderKind kind) {
   const Project& song = mTools.model.Song();
   const double start = song.HasLoop() ? song.loopStart : 0, end = song.HasLoop() ? song.loopEnd : song.length;
   mIsCancelled = false;
   // What is being recorded, or about to be, ends here.
   if (mTools.model.IsRecording()) mTools.transport.Stop();
-  mStart = [=, this, done = std::move(done)] { mServices.StartOfflineRender(start, end, path, done, video); };
+  mStart = [=, this, done = std::move(done)] { mServices.StartOfflineRender(start, end, path, done, kind); };
 }
 
 void FilePart::RenderToFile(bool video) {
@@ -295,7 +295,7 @@ void FilePart::RenderToFile(bool video) {
       if (!mIsCancelled)
         Tell("The render has ended early, with the sound that it played. No file was written.");
     };
-    if (!path.empty()) Render(path, tell, video);
+    if (!path.empty()) Render(path, tell, video ? RenderKind::kFilm : RenderKind::kFile);
   };
   mEditor.Graphics()->PromptForFile(name, "", EFileAction::Save, video ? "mp4" : "wav", render);
 }

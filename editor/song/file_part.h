@@ -47,7 +47,8 @@ class FilePart final : public SongPart {
   void TakeMidi(std::shared_ptr<const velmora_seq::ParsedMidiSong> file, velmora_seq::ImportedRows rows,
                 bool areTogether, bool isByHand);
   void AskHowToRender();
-  void Render(const std::string& path, FileServices::Done done, bool video = false);
+  using RenderKind = FileServices::RenderKind;
+  void Render(const std::string& path, FileServices::Done done, RenderKind kind = RenderKind::kTrack);
   void AskForSound(int row, double beat, const Box& anchor);
   void AskForSoundFile(uint32_t track, double beat);  // by its identity
   void PutSound(uint32_t track, double beat, const FileServices::Sound& sound);

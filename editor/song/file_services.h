@@ -30,13 +30,15 @@ class FileServices {
   struct Rendered {
     bool isComplete = false;
     std::string problem;  // empty also when it was cancelled
-    double level = 1;     // that makes the file as loud as the song, 1: unchanged
+    double level = 1;     // of a track that plays it as loud as the song
     double raised = 0;    // by so many decibels the file is louder
   };
   using Done = std::function<void(const Rendered& rendered)>;
-  // False when one runs already. `done` is called by Follow. With `video` it is a film of the video synth.
+  // A film is that of the video synth. What a track will play goes through "Master Vol" there.
+  enum class RenderKind { kTrack, kFile, kFilm };
+  // False when one runs already. `done` is called by Follow.
   virtual bool StartOfflineRender(double start, double end, const std::string& path, Done done,
-                                  bool video) = 0;
+                                  RenderKind kind) = 0;
   virtual void CancelOfflineRender() = 0;
   virtual std::string RenderFolder() const = 0;  // for those that become clips
 };

@@ -52,10 +52,8 @@ void VelmoraFiles::Follow() {
   if (!mRendered || IsRenderRunning()) return;
   const Done done = std::exchange(mRendered, nullptr);
   const OfflineRender& render = *mVelmora.GetOfflineRender();
-  // The song's own sound goes through "Master Vol" again.
-  const double master = mVelmora.GetParam(GlobalParam::kMasterVolume)->Value();
   const double gain = render.Gain();
-  done({*mIsComplete, render.Error(), master > 0 ? 1 / (gain * master) : 1, 20 * std::log10(gain)});
+  done({*mIsComplete, render.Error(), 1 / gain, 20 * std::log10(gain)});
 }
 
 // --- Renders
@@ -68,13 +66,14 @@ float VelmoraFiles::RenderProgress() const {
 }
 
 bool VelmoraFiles::StartOfflineRender(double start, double end, const std::string& path, Done done,
-                                      bool video) {
+                                      RenderKind kind) {
   if (IsRenderRunning()) return false;
   mRendered = std::move(done);
   mIsComplete = std::make_shared<std::atomic<bool>>(false);
   mVelmora.StartOfflineRender(
       static_cast<float>(start), static_cast<float>(end), path, {},
-      [isComplete = mIsComplete](bool on) { *isComplete = on; }, video);
+      [isComplete = mIsComplete](bool on) { *isComplete = on; }, kind == RenderKind::kFilm,
+      kind == RenderKind::kTrack);
   return true;
 }
 void VelmoraFiles::CancelOfflineRender() {

@@ -22,7 +22,8 @@ class VelmoraFiles final : public FileServices {
 
   bool IsRenderRunning() const override;
   float RenderProgress() const override;
-  bool StartOfflineRender(double start, double end, const std::string& path, Done done, bool video) override;
+  bool StartOfflineRender(double start, double end, const std::string& path, Done done,
+                          RenderKind kind) override;
   void CancelOfflineRender() override;
   std::string RenderFolder() const override;
 

@@ -315,9 +315,11 @@ class Velmora final : public iplug::Plugin {
   std::string GetRenderPresetName() const;
   // Plays these beats into a file, and is silent meanwhile; then the song stands as it did before. While a
   // render runs, another start does nothing. `progress` and `done` run on the render's own thread, which
-  // can't start or cancel one.
+  // can't start or cancel one. What the song will play itself leaves out "Master Vol", since it goes through
+  // that again.
   void StartOfflineRender(float startBeat, float endBeat, const std::string& path,
-                          std::function<void(float)> progress, std::function<void(bool)> done, bool video);
+                          std::function<void(float)> progress, std::function<void(bool)> done, bool video,
+                          bool isForSong = false);
   void CancelOfflineRender(bool wait);
   const OfflineRender* GetOfflineRender() const { return mRender.get(); }  // the last one; null without any
 
@@ -348,7 +350,7 @@ class Velmora final : public iplug::Plugin {
   // With the user's folders left alone; the other instrument lends its clips, and has to live longer.
   Velmora(const iplug::InstanceInfo& info, const Velmora* lender);
   // Makes one that sounds and plays as this one does now, for a render. [any thread]
-  std::function<std::unique_ptr<Velmora>()> Copier() const;
+  std::function<std::unique_ptr<Velmora>()> Copier(bool hasMasterVolume) const;
   bool IsRenderRunning() const;
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);

@@ -959,13 +959,22 @@ TEST_F(SongPlayedIn, ARenderedTrackIsWhereTheSongWasAndAsLoud) {
   song.length = 16;
   song.tracks[0].items = {MakeItem(4, 4, {MakeNote(1, 2, 60), MakeNote(1, 2, 67)})};
   std::tie(song.loopStart, song.loopEnd) = std::pair(4.f, 8.f);
+  // It fades out once, whatever the knob says.
+  song.tracks[kGlobalTrack].envelopes = {
+      MakeEnvelope(GlobalParam::kMasterVolume, {{0, 0.5f}, {5, 0.5f}, {7, 0.1f}})};
+  open.velmora.SendParameterValueFromUI(GlobalParam::kMasterVolume, 0.25);
   ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
   Play(0.1);
-  open.velmora.Song().SetMidiSequencerTransport(true, 4);
-  const double loudness = Play(2);
-  open.velmora.Song().SetMidiSequencerTransport(false, 4);
-  Play(1);
-  EXPECT_GT(loudness, 0.01);
+  const auto loudness = [&] {
+    open.velmora.Song().SetMidiSequencerTransport(true, 4);
+    const double begun = Play(1), faded = (Play(0.25), Play(0.2));
+    open.velmora.Song().SetMidiSequencerTransport(false, 4);
+    Play(1);
+    return std::pair(begun, faded);
+  };
+  const auto [begun, faded] = loudness();
+  EXPECT_GT(begun, 0.01);
+  EXPECT_LT(faded, 0.6 * begun);
 
   Click(SongButton::kRender);
   open.Choose("Render to Track");
@@ -984,8 +993,9 @@ TEST_F(SongPlayedIn, ARenderedTrackIsWhereTheSongWasAndAsLoud) {
 
   song.tracks[0].muted = true;
   ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
-  open.velmora.Song().SetMidiSequencerTransport(true, 4);
-  EXPECT_NEAR(Play(2) / loudness, 1, 0.05);
+  const auto [begunThere, fadedThere] = loudness();
+  EXPECT_NEAR(begunThere / begun, 1, 0.05);
+  EXPECT_NEAR(fadedThere / faded, 1, 0.05);
 }
 
 // He answers all questions with Return.

@@ -18,11 +18,24 @@ bool Velmora::IsRenderRunning() const {
   return mRender && mRender->IsRunning();
 }
 
-std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
+namespace {
+
+// The knob and its lines.
+void LeaveOutMasterVolume(SoundRecord& sound) {
+  constexpr int kVolume = GlobalParam::kMasterVolume;
+  sound.params[kVolume] = 1;
+  for (velmora_seq::Track& track : sound.project.tracks)
+    std::erase_if(track.envelopes, [](const auto& lane) { return lane.target == kVolume; });
+}
+
+}  // namespace
+
+std::function<std::unique_ptr<Velmora>()> Velmora::Copier(bool hasMasterVolume) const {
   std::vector<LoadedSample> samples;
   for (int b = 0; b < kNumBlocks; ++b) samples.push_back(Samples().GetSample(b));
   const IniFile settings = WithSettings({}, mSettings, {});
   const std::shared_ptr<SoundRecord> sound = CurrentSound();
+  if (!hasMasterVolume) LeaveOutMasterVolume(*sound);
   return [this, settings, swing = GetParam(GlobalParam::kMasterSwing)->Value(), sound, samples,
           rate = SampleRate(), bypassed = mFXBypassed, gate = mEngine->sidechainGate,
           hasInput = Song().mSequencer.mHasInput.load()] {
@@ -44,7 +57,7 @@ std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
 
 void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::string& path,
                                  std::function<void(float)> progress, std::function<void(bool)> done,
-                                 bool video) {
+                                 bool video, bool isForSong) {
   if (IsRenderRunning()) return;
   mRender.reset();
   const auto* films = dynamic_cast<const IFilmEditorLink*>(mEditorLink);
@@ -55,7 +68,7 @@ void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::stri
                          std::move(progress),
                          video,
                          OfflineRender::FilmSize::Of(films ? films->VideoSynthShape() : 0)});
-  mRender->Start(Copier(), std::move(done));
+  mRender->Start(Copier(!isForSong), std::move(done));
 }
 
 void Velmora::CancelOfflineRender(bool wait) {

@@ -28,7 +28,7 @@ class FakeFiles : public FileServices {
   }
   bool IsRenderRunning() const override { return static_cast<bool>(done); }
   float RenderProgress() const override { return 0.25f; }
-  bool StartOfflineRender(double start, double end, const std::string& path, Done then, bool) override {
+  bool StartOfflineRender(double start, double end, const std::string& path, Done then, RenderKind) override {
     from = start;
     to = end;
     file = path;

@@ -13,6 +13,8 @@ using namespace velmora_seq;
 
 namespace {
 
+constexpr double kNearby = 16;  // units by which a hand that draws misses a bar
+
 // However the way from it to the next one is bent.
 bool HasPoint(const std::vector<AutomationPoint>& points, const AutomationPoint& point) {
   const auto at = std::lower_bound(points.begin(), points.end(), point.beat,
@@ -229,12 +231,13 @@ void LaneDesk::Copy() {
   Follow();
   const AutomationEnvelope* lane = Lane();
   if (!lane || mChosen.empty()) return;
-  const CopiedPoints chosen = CopyPoints(*lane, mChosen);
+  const auto sliver = static_cast<float>(kNearby / mTools.model.view.time.Density());
+  const CopiedPoints chosen = CopyPoints(*lane, mChosen, 0, sliver);
   const double step = mTools.model.Grid().step, start = chosen.points.front().beat;
   const double hair = std::min<double>(kBeside, step / 4);  // beside a line it counts as there
   const double end = SnapUp(start + chosen.Length() - hair, step);
   mCopiedLength = std::max(end - SnapDown(start + hair, step), step);
-  mCopied = CopyPoints(*lane, mChosen, static_cast<float>(mCopiedLength));
+  mCopied = CopyPoints(*lane, mChosen, static_cast<float>(mCopiedLength), sliver);
   mCopies.Begin(mCursor, start + mCopiedLength);
   mTools.model.Touch();
 }

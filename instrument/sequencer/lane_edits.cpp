@@ -36,6 +36,17 @@ PointChoice PutLine(AutomationEnvelope& lane, const Points& curve, float songLen
   return points;
 }
 
+// What is left of the old line between a curve and the one that begins there. Gives the latter's place then.
+int DropSliver(Points& points, int second, float longest) {
+  int first = second - 1;
+  if (first > 0 && points[second].beat - points[first].beat < kJump) --first;
+  if (first < 1 || points[second].beat - points[first].beat > longest) return second;
+  if (points[first].beat - points[first - 1].beat > kJump) return second;
+  points[first - 1].shape = kShapeInstant;
+  points.erase(points.begin() + first, points.begin() + second);
+  return first;
+}
+
 }  // namespace
 
 std::optional<int32_t> NextTarget(const std::vector<AutomationEnvelope>& lanes,
@@ -65,14 +76,30 @@ void RemovePoints(AutomationEnvelope& lane, const PointChoice& points) {
   std::erase_if(lane.points, [&](const AutomationPoint&) { return points.contains(index++); });
 }
 
-CopiedPoints CopyPoints(const AutomationEnvelope& lane, const PointChoice& points, float length) {
-  CopiedPoints copied;
-  for (const int i : points) {
-    if (i >= 0 && i < std::ssize(lane.points)) copied.points.push_back(lane.points[i]);
-  }
+CopiedPoints CopyPoints(const AutomationEnvelope& lane, const PointChoice& points, float length,
+                        float sliver) {
+  const Points& all = lane.points;
+  std::vector<int> chosen;
+  for (const int i : points)
+    if (i >= 0 && i < std::ssize(all)) chosen.push_back(i);
+  const auto way = [&](int from, int to) { return all[to].beat - all[from].beat; };
+  // A frame takes both ends of a jump at its edge. The outer one belongs to what lies beside the curve.
+  if (chosen.size() > 3 && chosen[0] == 0 && way(0, chosen[1]) <= sliver && way(chosen[1], chosen[2]) < kJump)
+    chosen.erase(chosen.begin());
+  if (chosen.size() > 2 && way(chosen[0], chosen[1]) < kJump) chosen.erase(chosen.begin());
+  if (chosen.size() > 2 && way(chosen.end()[-2], chosen.back()) < kJump) chosen.pop_back();
+
+  CopiedPoints copied{.sliver = sliver};
+  for (const int i : chosen) copied.points.push_back(all[i]);
   const float rest = length - copied.Length();
-  if (copied.points.size() > 1 && rest > 2 * kPointsApart)
-    copied.rest = SliceAutomation(lane, copied.points.back().beat, rest);
+  if (chosen.size() < 2 || rest < kJump) return copied;
+  const int last = chosen.back(), count = static_cast<int>(all.size());
+  const bool isEnd = last + 1 < count && way(last, last + 1) < kJump;  // of a line that was drawn
+  const int next = last + 1 + isEnd;
+  const bool isFree = next >= count || way(last, next) > rest - kJump;
+  if (!isFree || (isEnd && rest > sliver)) return copied;
+  copied.rest =
+      isEnd ? FlatLane(lane.target, "", all[last].value, rest) : SliceAutomation(lane, all[last].beat, rest);
   return copied;
 }
 
@@ -98,7 +125,11 @@ PointChoice PastePoints(AutomationEnvelope& lane, const CopiedPoints& copied, fl
       points.push_back(point);
     }
   }
-  return PutLine(lane, points, songLength);
+  const PointChoice pasted = PutLine(lane, points, songLength);
+  const int first = DropSliver(lane.points, *pasted.begin(), copied.sliver);
+  PointChoice moved;
+  for (const int i : pasted) moved.insert(i - *pasted.begin() + first);
+  return moved;
 }
 
 void BendSegment(AutomationEnvelope& lane, int point, float curve) {

@@ -29,14 +29,17 @@ void RemovePoints(AutomationEnvelope& lane, const PointChoice& points);
 struct CopiedPoints {
   std::vector<AutomationPoint> points;
   // How the line went on from the last one, at 0: so copies in a row leave nothing of the old curve between
-  // them.
+  // them. Empty where other points follow, which weren't chosen.
   AutomationEnvelope rest;
+  float sliver = 0;
 
   float Length() const { return points.empty() ? 0 : points.back().beat - points.front().beat; }
   bool Fits(float beat, float songLength) const;  // from there on
 };
-// With the rest, they last so long; one alone has none.
-CopiedPoints CopyPoints(const AutomationEnvelope& lane, const PointChoice& points, float length = 0);
+// With the rest, they last so long. A hand that draws a curve begins a little late, and ends a little early:
+// so much of the old line beside it doesn't come along, and doesn't stay between two curves.
+CopiedPoints CopyPoints(const AutomationEnvelope& lane, const PointChoice& points, float length = 0,
+                        float sliver = 0);
 // The first one comes to the beat, or earlier where the last one would leave the song. A curve takes the
 // place of what lies there, and a single point goes into it. Gives the new ones; nothing for those that take
 // longer than the song.

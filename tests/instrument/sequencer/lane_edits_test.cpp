@@ -81,6 +81,22 @@ TEST(LaneEdits, ACopiedCurveTakesThePlaceOfWhatLiesThere) {
   }
 }
 
+// A hand begins a little late, and lets go a little before the bar. A frame takes the ends of the old line
+// beside the curve, too, or doesn't.
+TEST(LaneEdits, DrawnCurvesInARowJoin) {
+  AutomationEnvelope drawn = MakeEnvelope(0, {{0, 1}, {32, 1}});
+  LineDraw line(drawn, 32);
+  for (const auto& [beat, value] : {std::pair(0.1f, 0.1f), {4.f, 0.5f}, {7.8f, 0.1f}})
+    line.DrawTo(drawn, beat, value);
+  for (const PointChoice& framed : {PointChoice{0, 1, 2, 3, 4, 5}, {2, 3, 4}}) {
+    AutomationEnvelope lane = drawn;
+    const CopiedPoints copied = CopyPoints(lane, framed, 8, 0.4f);
+    for (const float beat : {8, 16}) PastePoints(lane, copied, beat, 32);
+    for (float beat = 0.11f; beat < 24; beat += 0.02f) EXPECT_LT(lane.Evaluate(beat, 0), 0.51f) << beat;
+    EXPECT_EQ(lane.Evaluate(24.1f, 0), 1);
+  }
+}
+
 TEST(LaneEdits, ASinglePointGoesIntoTheLineThatIsThere) {
   AutomationEnvelope lane = MakeEnvelope(0, {{0, 0}, {8, 1}, {16, 0}});
   PastePoints(lane, CopyPoints(lane, {1}, 1), 12, 16);

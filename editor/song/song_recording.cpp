@@ -75,13 +75,26 @@ SongRecorder::Settings SongRecording::Settings() const {
 // --- Beginning and end
 
 void SongRecording::Toggle() {
-  if (mState == State::kOn) return End();
+  Drain();
+  if (mState == State::kOn) return mIsByRec || mHasPlayed ? End() : TakeOver();
   if (mState == State::kCountingIn) {
     mServices.CancelMidiSeqMetronomeCountIn();
     return SetState(State::kOff);
   }
   mModel.ArmForRecording();
+  mIsByRec = true;
   Start(mServices.CountsIn() && !mTransport.IsPlaying());
+}
+
+// A song that "R" has begun goes back to its beginning, unless the microphone has heard something since.
+void SongRecording::TakeOver() {
+  mIsByRec = true;
+  if (!mHasBegunSong || mServices.IsMicArmed()) return;
+  mServices.SetMidiSeqRecording(false);
+  SetState(State::kOff);
+  mRecorder = {};
+  mTransport.Stop();
+  Start(mServices.CountsIn());
 }
 
 void SongRecording::SetState(State state) {
@@ -102,6 +115,7 @@ void SongRecording::StartArmedRows() {
   mModel.Follow();
   mModel.ChooseRow(std::countr_zero(static_cast<unsigned>(rows)));
   mModel.Arm(mModel.RelatedTracks(rows));
+  mIsByRec = false;
   Start(false);
 }
 
@@ -117,7 +131,8 @@ void SongRecording::Start(bool countsIn) {
     return mServices.StartMidiSeqMetronomeCountIn(mFrom);
   }
   mServices.SetMidiSeqRecording(true);
-  if (!mTransport.IsPlaying()) mTransport.Play();
+  mHasBegunSong = !mTransport.IsPlaying();
+  if (mHasBegunSong) mTransport.Play();
   Begin(mFrom, false);
 }
 
@@ -129,6 +144,7 @@ void SongRecording::Begin(double from, bool asPlayed) {
   at.beat = from;
   SetState(State::kOn);
   mModel.keepsStepOpen = true;
+  mHasPlayed = false;
   mTurnedAt.reset();
   mTaken.clear();
   mHasTaken = false;
@@ -212,6 +228,7 @@ void SongRecording::Drain() {
     } else if (input.isRunning) {
       const bool bends = msg.StatusMsg() == IMidiMsg::kPitchWheel;
       const double value = bends ? msg.PitchWheelValue() : msg.mData2 / 127.0;
+      mHasPlayed |= !StandsAtRest(value);
       TakeWheel(bends ? kTargetPitchBend : kTargetModWheel, value, input.tracks, input.at);
     }
   }
@@ -237,6 +254,7 @@ void SongRecording::TakeNote(const PlayedInput& input) {
   if (mState == State::kOn && input.isRunning) {
     if (isOn) {
       const int tracks = input.tracks & (input.wasDown ? mModel.KeyTracks() : kAllTracks);
+      mHasPlayed |= tracks != 0;
       mModel.WakeBlocks(tracks);
       mRecorder.Press(channel, {tracks, key, input.msg.Velocity()}, input.at, Settings(), input.steps);
     } else {
@@ -263,6 +281,7 @@ void SongRecording::OnArmed() {
 void SongRecording::OnMove(int row, int32_t target, float value, bool isHeld) {
   if (!mTransport.IsPlaying()) return;
   mModel.Follow();
+  mHasPlayed = true;
   mRecorder.Move(row, target, value, Moment(), Settings(), isHeld);
 }
 

@@ -21,7 +21,8 @@ class SongRecording {
 
   enum class State { kOff, kCountingIn, kOn };
   State Now() const { return mState; }
-  // REC: with a bar that is counted in, when that is switched on and the song rests.
+  // REC: with a bar that is counted in, when that is switched on and the song rests. What "R" of a row has
+  // begun becomes its take, as long as nothing was played.
   void Toggle();
   // What was played comes into the song as soon as a pass ends, or now.
   bool HasPlayed() const { return !mRecorder.IsEmpty(); }
@@ -70,6 +71,7 @@ class SongRecording {
   void Start(bool countsIn);
   void ArmTracks();
   void StartArmedRows();
+  void TakeOver();
   void Begin(double from, bool asPlayed);
   void TakeTaps(const velmora_seq::SongTime& at, const velmora_seq::SongRecorder::Settings& settings);
   void End();
@@ -96,6 +98,9 @@ class SongRecording {
   const LaneServices& mLanes;
   velmora_seq::SongRecorder mRecorder;
   State mState = State::kOff;
+  bool mIsByRec = false;       // else an "R" has begun it
+  bool mHasBegunSong = false;  // which stood still before
+  bool mHasPlayed = false;     // keys, wheels or knobs
   Grid mGrid;
   double mFrom = 0;               // where the count-in leads to
   velmora_seq::SongTime mPlayed;  // where the song was last while it ran

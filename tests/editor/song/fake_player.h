@@ -35,7 +35,7 @@ class FakePlayer : public RecordServices, public LaneServices {
   void SetCountIn(bool on) override { countsIn = on; }
   int ArmedRows() const override { return armed; }
   void ArmRow(int row, bool on) override { armed = on ? armed | 1 << row : armed & ~(1 << row); }
-  bool IsMicArmed() const override { return false; }
+  bool IsMicArmed() const override { return micArmed; }
   void SetMidiSeqMicArmed(bool) override {}
   std::vector<velmora_seq::Item> DrainMidiSeqMicRecording() override { return std::move(takes); }
   bool IsMidiSeqMicTakeWaiting() const override { return sings; }
@@ -57,7 +57,7 @@ class FakePlayer : public RecordServices, public LaneServices {
   int armed = 0;
   std::deque<PlayedInput> played;
   std::vector<velmora_seq::Item> takes;
-  bool sings = false;
+  bool sings = false, micArmed = false;
 
  private:
   void Send(const iplug::IMidiMsg& msg, int tracks) {

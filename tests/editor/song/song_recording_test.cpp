@@ -152,6 +152,42 @@ TEST(SongRecording, KnobsOfArmedRowsLeaveCurves) {
   EXPECT_FALSE(desk.player.records);
 }
 
+TEST(SongRecording, RecGoesOnWithWhatAnArmedRowHasBegun) {
+  struct Case {
+    const char* what;
+    std::function<void(Desk&)> before, meanwhile;
+    bool records, counts;
+    double beat;
+  };
+  const auto nothing = [](Desk&) {};
+  const Case cases[] = {
+      {"the song stood still", nothing, nothing, false, true, 4},
+      {"it played", [](Desk& desk) { desk.transport.Play(); }, nothing, true, false, 5},
+      {"somebody sings", [](Desk& desk) { desk.player.micArmed = true; }, nothing, true, false, 5},
+      {"a key was played", nothing, [](Desk& desk) { desk.Play(60, 0.02); }, false, false, 5},
+      {"a knob was moved", nothing, [](Desk& desk) { desk.recording.OnMove(0, 11, 0.5f, false); }, false,
+       false, 5},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    Desk desk;
+    desk.player.countsIn = true;
+    desk.transport.MoveTo(4);
+    c.before(desk);
+    desk.player.armed = 1;
+    desk.recording.OnArmed();
+    c.meanwhile(desk);
+    desk.Run((5 - desk.fake.now.beat) / 2);
+    desk.recording.Toggle();
+    EXPECT_EQ(desk.player.records, c.records);
+    EXPECT_EQ(desk.player.counts, c.counts);
+    EXPECT_NEAR(desk.fake.now.beat, c.beat, 0.1);
+    if (!c.records) continue;
+    desk.recording.Toggle();
+    EXPECT_FALSE(desk.player.records) << "now it is REC's own";
+  }
+}
+
 // As a mod wheel that is up since the last piece.
 TEST(SongRecording, AWheelThatWasUpBeforeCountsFromTheFirstKeyOn) {
   for (const bool isDown : {false, true}) {

@@ -308,8 +308,8 @@ void SongCommands::Mirror() {
 void SongCommands::Delete() {
   if (mModel.selection.IsEmpty()) return;
   SongEdit edit(mModel);
-  if (const uint32_t since = mModel.selection.TakenSince(); since != 0)
-    DeleteTake(edit.song, mModel.selection.Set(), since);
+  if (const Take& take = mModel.selection.Taken(); take.since != 0)
+    DeleteTake(edit.song, mModel.selection.Set(), take);
   else
     DeleteClips(edit.song, mModel.selection.Set());
   if (edit.Finish()) mModel.selection.Clear();

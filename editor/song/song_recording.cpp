@@ -148,7 +148,7 @@ void SongRecording::Begin(double from, bool asPlayed) {
   mTurnedAt.reset();
   mTaken.clear();
   mHasTaken = false;
-  mTakenSince = NewIdentity();
+  mTake = {NewIdentity(), mModel.Song(), {}};
   mSungTo = 0;
   mChosenBefore = mModel.selection.Clips();
   if (mRecorder.IsEmpty()) mRecorder.Begin(at);
@@ -348,7 +348,8 @@ void SongRecording::ChooseTaken() {
   LeaveFormerRounds(taken);
   if (taken.empty()) return;  // it was taken back
   mChosenBefore = taken;      // more may come of the same take
-  mModel.selection.ChooseTake(std::move(taken), mTakenSince);
+  mTake.after = LinesOf(mModel.Song());
+  mModel.selection.ChooseTake(std::move(taken), mTake);
   mModel.Touch();
 }
 

@@ -106,10 +106,10 @@ class SongRecording {
   velmora_seq::SongTime mPlayed;  // where the song was last while it ran
   // Clips that the take went to, and what was chosen when it began.
   std::vector<uint32_t> mTaken, mChosenBefore;
-  bool mHasTaken = false;    // they aren't chosen yet
-  double mSongBegan = 0;     // seconds, when the song began after a count-in
-  uint32_t mTakenSince = 0;  // an identity: those of the take's notes are later
-  float mSungTo = 0;         // the end of the take's last pass of the microphone
+  bool mHasTaken = false;  // they aren't chosen yet
+  double mSongBegan = 0;   // seconds, when the song began after a count-in
+  velmora_seq::Take mTake;
+  float mSungTo = 0;  // the end of the take's last pass of the microphone
   bool mWasPlaying = false;
   std::optional<double> mTurnedAt;  // on the song's clock, until the pass before is a step
   uint64_t mInstalls;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "instrument/sequencer/clips.h"
+#include "instrument/sequencer/clip_edits.h"
 
 namespace editor {
 
@@ -21,27 +21,26 @@ class SongSelection {
   void Clear() { Choose({}); }
   // These alone, the first one with the focus.
   void Choose(std::vector<uint32_t> clips) {
-    mTakenSince = 0;
+    mTake = {};
     mSet = {clips.begin(), clips.end()};
     mClips = std::move(clips);
     mFocused = mClips.empty() ? 0 : mClips.front();
   }
-  // The clips that a take went to. Until somebody chooses anew, "Delete" means what was played there since
-  // this identity was given.
-  void ChooseTake(std::vector<uint32_t> clips, uint32_t since) {
+  // The clips that a take went to. Until somebody chooses anew, "Delete" means what was played there.
+  void ChooseTake(std::vector<uint32_t> clips, velmora_seq::Take take) {
     Choose(std::move(clips));
-    mTakenSince = since;
+    mTake = std::move(take);
   }
-  uint32_t TakenSince() const { return mTakenSince; }  // 0 when whole clips are meant
+  const velmora_seq::Take& Taken() const { return mTake; }  // since 0 when whole clips are meant
   void Add(uint32_t clip) {
-    mTakenSince = 0;
+    mTake = {};
     if (mSet.insert(clip).second) mClips.push_back(clip);
     mFocused = clip;
   }
   // The last one of the others gets the focus.
   void Remove(uint32_t clip) {
     if (mSet.erase(clip) == 0) return;
-    mTakenSince = 0;
+    mTake = {};
     std::erase(mClips, clip);
     if (mFocused == clip) mFocused = mClips.empty() ? 0 : mClips.back();
   }
@@ -56,7 +55,8 @@ class SongSelection {
  private:
   std::vector<uint32_t> mClips;
   velmora_seq::ClipSet mSet;
-  uint32_t mFocused = 0, mTakenSince = 0;
+  uint32_t mFocused = 0;
+  velmora_seq::Take mTake;
 };
 
 }  // namespace editor

@@ -226,15 +226,26 @@ void DeleteClips(Project& song, const ClipSet& clips) {
   RemoveClips(song, gone);
 }
 
-void DeleteTake(Project& song, const ClipSet& clips, uint32_t since) {
+Take::Lines LinesOf(const Project& song) {
+  Take::Lines lines;
+  for (int row = 0; row < std::ssize(lines); ++row) lines[row] = LanesOf(song, row);
+  return lines;
+}
+
+void DeleteTake(Project& song, const ClipSet& clips, const Take& take) {
   const ClipSet all = WithCopies(song, clips);
   ClipSet empty;
   ForEachClip(song, [&](int, Item& clip) {
     if (!all.contains(clip.identity)) return;
-    std::erase_if(clip.notes, [&](const Note& note) { return note.identity > since; });
+    std::erase_if(clip.notes, [&](const Note& note) { return note.identity > take.since; });
     if (clip.notes.empty()) empty.insert(clip.identity);
+    const ClipPlace old = FindClip(take.before, clip.identity);
+    if (old.IsValid()) clip.length = std::min(clip.length, ClipsOf(take.before, old.row)[old.index].length);
   });
+  const Take::Lines now = LinesOf(song);
   DeleteClips(song, empty);
+  for (int row = 0; row < std::ssize(now); ++row)
+    if (EqualEnvelopes(now[row], take.after[row])) LanesOf(song, row) = LanesOf(take.before, row);
 }
 
 void Shorten(Item& clip, float length) {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <vector>
+
 #include "instrument/sequencer/clips.h"
 
 // What the song editor does to whole clips. Linked copies follow, unless a line says otherwise.
@@ -22,8 +25,19 @@ bool CanJoinClips(const Project& song, const ClipSet& clips);
 std::vector<uint32_t> JoinClips(Project& song, const ClipSet& clips);
 
 void DeleteClips(Project& song, const ClipSet& clips);  // with what the wheels did below them
-// Only the notes that are younger than this identity. Clips that have no others go with them.
-void DeleteTake(Project& song, const ClipSet& clips, uint32_t since);
+
+// What was recorded last.
+struct Take {
+  using Lines =
+      std::array<std::vector<AutomationEnvelope>, kGlobalRow + 1>;  // of all rows but those for sounds
+  uint32_t since = 0;                                               // an identity: its notes are younger
+  Project before;                                                   // the song
+  Lines after;
+};
+Take::Lines LinesOf(const Project& song);
+// Takes that out of these clips, and those that have nothing else out of the song. Older clips have their
+// length again, and the lines are as they were, but for rows where somebody has changed them since.
+void DeleteTake(Project& song, const ClipSet& clips, const Take& take);
 
 // The clip ends after so many beats. What is heard first stays, also of a reversed sound.
 void Shorten(Item& clip, float length);

@@ -470,14 +470,21 @@ TEST_F(SongPlayedIn, DeleteAfterATakeOverASongLeavesTheSong) {
   open.velmora.Song().UpdateMidiSequencerProject(song, 0);
   Play(0.1);
   Click(SongButton::kRecord);
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::PitchWheel(0.7));
   for (const int key : {60, 64}) Strike(key, 0.2);
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::PitchWheel(0));
+  PlayUntil(6);
+  Strike(67, 2);  // longer than its clip
   Click(SongButton::kPlay);
   Play(0.1);
   ASSERT_EQ(Written(), 0b11);
   ASSERT_EQ(Song().tracks[0].items[0].notes.size(), 3u);
+  ASSERT_EQ(RowText(Song(), 0), "0+4 4+8");
+  ASSERT_EQ(Song().tracks[0].envelopes.size(), 1u);
   for (int presses = 0; presses < 2; ++presses) {
     open.Window().Key(kVK_DELETE);
     Play(0.1);
+    EXPECT_TRUE(Song().tracks[0].envelopes.empty()) << "older notes aren't bent";
     EXPECT_EQ(RowText(Song(), 0), "0+4 4+4");
     EXPECT_EQ(NotesText(Song().tracks[0].items[0]), "48:0+4");
     EXPECT_EQ(RowText(Song(), 1), "");

@@ -38,8 +38,10 @@ float ClipBoard::Stride(float bar) const {
   float last = start;
   for (const Entry& entry : entries) {
     if (!entry.clip.samplePath.empty()) last = std::max(last, EndOf(entry.clip) - kLastWord);
+    // Whatever is played close to the end means no beat behind it.
+    const float latest = EndOf(entry.clip) - kBeside - kHair;
     for (const Note& note : entry.clip.notes)
-      if (IsPlayed(note, entry.clip)) last = std::max(last, entry.clip.start + note.start);
+      if (IsPlayed(note, entry.clip)) last = std::max(last, std::min(entry.clip.start + note.start, latest));
   }
   return std::max(std::round(length / bar) * bar, static_cast<float>(BehindNotes(start, last, bar)));
 }

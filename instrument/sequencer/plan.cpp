@@ -25,14 +25,23 @@ bool IsInside(const BeatRange& inner, const BeatRange& outer) {
   return outer.start < inner.start && inner.end < outer.end;
 }
 
-// A note that was cut with its clip, and goes on in this one. -1 when it doesn't lie there any more.
-ptrdiff_t FirstHalf(const std::vector<Span>& spans, const Span& rest, double struck) {
-  for (ptrdiff_t i = std::ssize(spans) - 1; i >= 0 && spans[i].track == rest.track; --i) {
-    const Span& span = spans[i];
+// A note as it lies in a clip, and the span where it is heard.
+struct Part {
+  double off;
+  size_t span;
+};
+
+// Where a note that was cut with its clip sounds already, and goes on in this one. Null when its first half
+// doesn't lie there any more.
+const Part* FirstHalf(const std::vector<Part>& parts, const std::vector<Span>& spans, const Span& rest,
+                      double struck) {
+  for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
+    const Span& span = spans[part->span];
+    if (span.track != rest.track) return nullptr;
     const bool isAlike = span.pitch == rest.pitch && span.velocity == rest.velocity && span.tag == rest.tag;
-    if (isAlike && std::fabs(span.off - rest.on) < kSameBeat && span.on < struck + kSameBeat) return i;
+    if (isAlike && std::fabs(part->off - rest.on) < kSameBeat && span.on < struck + kSameBeat) return &*part;
   }
-  return -1;
+  return nullptr;
 }
 
 // The notes of each key in order of time. Those that touch, but for rounding, end where the next one begins.
@@ -78,6 +87,7 @@ Plan Compile(const Project& project, bool includeAll) {
       project.HasLoop() ? BeatRange{project.loopStart, project.loopEnd} : BeatRange{0, project.length};
   plan.audibleMask = EnabledTrackMask(project);
 
+  std::vector<Part> parts;
   for (int t = 0; t < kRetiredTrack; ++t) {
     if (!includeAll && !(plan.audibleMask >> t & 1)) continue;
     for (const Item& item : project.tracks[t].items) {
@@ -91,11 +101,11 @@ Plan Compile(const Project& project, bool includeAll) {
         const auto tag = static_cast<uint8_t>(note.tag < 0 ? note.pitch : std::min(note.tag, 127));
         const Span span{on, off, track, pitch, velocity, tag};
         const Note* whole = WholeOf(item, note);
-        const ptrdiff_t first = whole ? FirstHalf(plan.spans, span, item.start + whole->start) : -1;
-        if (first >= 0)
-          plan.spans[first].off = off;
-        else
-          plan.spans.push_back(span);
+        const Part* half = whole ? FirstHalf(parts, plan.spans, span, item.start + whole->start) : nullptr;
+        const size_t heard = half ? half->span : plan.spans.size();
+        if (!half) plan.spans.push_back(span);
+        plan.spans[heard].off = std::max(plan.spans[heard].off, off);
+        parts.push_back({off, heard});
       }
     }
   }

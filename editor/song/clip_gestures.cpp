@@ -41,7 +41,8 @@ class HeldClips {
     tools.model.Touch();
     const Item& item = *tools.model.Clip(clip);
     start = item.start;
-    end = EndOf(item);
+    end = start + HeardLength(tools.model.Song(), item);
+    hidden = EndOf(item) - end;
     row = tools.model.FocusedRow();
   }
   // False for those that are gone.
@@ -73,7 +74,8 @@ class HeldClips {
   }
 
   ClipDrag drag;
-  double start = 0, end = 0;  // of the clip below the hand
+  double start = 0, end = 0;  // of the clip below the hand, as far as it is heard
+  double hidden = 0;          // of it behind the song's end
   int row = 0;
 
  private:
@@ -182,7 +184,9 @@ class PullEdge final : public SongGesture {
     edge = grows ? mClips.Reach(mFrom, edge, edge, at.isFree) : edge;
     const double shortest = at.isFree ? kShortestFree : model.Grid().step;
     const double stretched = mStretch ? mClips.end - mClips.start : 0;
-    mClips.drag.Pull(mClips.Song(), mEdge, static_cast<float>(edge - mFrom), static_cast<float>(shortest),
+    double beats = edge - mFrom;
+    if (!mStretch && mEdge == ClipDrag::Edge::kEnd && beats < 0) beats -= mClips.hidden;
+    mClips.drag.Pull(mClips.Song(), mEdge, static_cast<float>(beats), static_cast<float>(shortest),
                      static_cast<float>(stretched));
     model.Touch();
     return nullptr;

@@ -6,6 +6,8 @@
 #include "controls/text.h"
 #include "editor/song/song_colors.h"
 #include "editor/song/song_paint.h"
+#include "instrument/sequencer/clip_cuts.h"
+#include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/plan.h"
 #include "support/text.h"
 
@@ -32,7 +34,7 @@ void PaintGrid(IGraphics& g, const SongTools& tools, const IRECT& box) {
   }
 }
 
-std::string LabelOf(const Item& clip, bool isShort) {
+std::string LabelOf(const Item& clip, float heard, bool isShort) {
   if (!clip.samplePath.empty()) {
     std::string name = std::filesystem::path(clip.samplePath).stem().string();
     if (name.empty()) name = "AUDIO";
@@ -40,7 +42,7 @@ std::string LabelOf(const Item& clip, bool isShort) {
     return isStretched ? name + " (" + FixedText(clip.rate, 2) + "x)" : name;
   }
   // After a clip was shortened, some of its notes wait behind its end.
-  const auto isPlayed = [&](const Note& note) { return note.start < clip.length; };
+  const auto isPlayed = [&](const Note& note) { return IsPlayed(note, heard); };
   const auto notes = std::count_if(clip.notes.begin(), clip.notes.end(), isPlayed);
   if (isShort && notes > 1) return std::to_string(notes);
   const std::string text =
@@ -118,8 +120,9 @@ class ClipPainter {
     const float unit = mTools.places.unit;
     const NoteHeights heights(clip.notes, box, unit);
     const float thick = std::clamp(heights.room.H() / (heights.keys + 1), 2.f, 5 * unit);
-    const float beat = box.W() / clip.length;
+    const float heard = HeardLength(mTools.model.Song(), clip), beat = box.W() / heard;
     for (const Note& note : clip.notes) {
+      if (!IsPlayed(note, heard)) continue;
       const float left = std::max(box.L + note.start * beat, seen.L);
       const float right =
           std::min(std::max(left + 2, box.L + (note.start + note.length) * beat - 1), seen.R - 1);
@@ -132,15 +135,18 @@ class ClipPainter {
     const auto sample = mTools.model.Services().SampleOf(clip.samplePath);
     if (!sample) return;
     const double perBeat = sample->sampleRate * 60 / std::max(mTools.model.Song().tempo, 10.0);
-    mWaves.Draw(g, {sample, clip.sourceOffset * perBeat, clip.length * clip.rate * perBeat, clip.reverse},
+    Item heard = clip;
+    Shorten(heard, HeardLength(mTools.model.Song(), clip));
+    mWaves.Draw(g, {sample, heard.sourceOffset * perBeat, heard.length * clip.rate * perBeat, clip.reverse},
                 {box.L, box.T + 16 * mTools.places.unit, box.R, box.B - 2}, seen, mNotes);
     g.PathClipRegion(mLane);
   }
   // All of it, or the number of notes, or nothing: what can't be read is no label.
   void PaintLabel(const Item& clip, const IRECT& box) {
     const IText text(12.5f * mTools.places.unit, COLOR_WHITE, kMediumFont, EAlign::Near);
-    std::string label = LabelOf(clip, false);
-    if (g.TextWidth(text, label) > box.W()) label = LabelOf(clip, true);
+    const float heard = HeardLength(mTools.model.Song(), clip);
+    std::string label = LabelOf(clip, heard, false);
+    if (g.TextWidth(text, label) > box.W()) label = LabelOf(clip, heard, true);
     if (g.TextWidth(text, label) * 0.75f <= box.W()) controls::DrawFittedText(g, text, label, box);
   }
   void PaintFrame(const IRECT& box, IColor color, float line) {
@@ -259,7 +265,7 @@ std::vector<uint32_t> SoundingClips(const SongTools& tools, int row) {
     const double at = now.beat - clip.start;
     if (at < 0 || at >= clip.length) continue;
     const bool sounds = isAudio || std::any_of(clip.notes.begin(), clip.notes.end(), [&](const Note& note) {
-                          return note.start <= at && at < note.start + note.length;
+                          return note.start <= at && at < note.start + note.length && IsPlayed(note, clip);
                         });
     if (sounds) sounding.push_back(clip.identity);
   }

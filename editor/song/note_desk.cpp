@@ -97,7 +97,7 @@ void NoteDesk::Follow() {
     mTools.model.Touch();
   }
   const Item* clip = Clip();
-  if (!clip) return Close();
+  if (!clip || Length() <= 0) return Close();
   mTools.model.view.time.SetLength(clip->length);
   if (std::exchange(mSeen, mTools.model.Revision()) == mTools.model.Revision()) return;
   ForgetGone(*clip);
@@ -118,7 +118,7 @@ void NoteDesk::ForgetGone(const Item& clip) {
   if (mChosen.empty()) return;
   NoteChoice there;
   for (const Note& note : clip.notes)
-    if (mChosen.contains(note.identity)) there.insert(note.identity);
+    if (mChosen.contains(note.identity) && IsPlayed(note)) there.insert(note.identity);
   if (there.size() == mChosen.size()) return;
   const uint32_t focused = there.contains(mFocused) ? mFocused : 0;
   Choose(std::move(there), focused);
@@ -232,7 +232,7 @@ void NoteDesk::Paste() {
   const Item* clip = Clip();
   if (!clip || mCopied.empty()) return;
   FollowCopies();
-  const double step = mTools.model.Grid().step, length = clip->length;
+  const double step = mTools.model.Grid().step, length = Length();
   const bool goesOn = Cursor() == mCopies.Cursor();
   const double line = std::clamp(Snap(Cursor()), 0.0, std::max(length - step, 0.0));
   const double place = goesOn ? mCopies.Place() : std::max(line + mCopiedLead, 0.0);
@@ -258,7 +258,7 @@ bool NoteDesk::LiesLate(double beat, double step) const {
 
 // The beginning of the cell there, though the clip's end may cut it.
 double NoteDesk::CellAt(double beat) const {
-  const double last = Clip()->length - 2 * kHair;
+  const double last = Length() - 2 * kHair;
   return std::max(SnapDownNote(std::min(beat, last), Step()), 0.0);
 }
 
@@ -272,7 +272,7 @@ bool NoteDesk::IsOnSplit(float x, float y) const {
   if (!CanSplit()) return false;
   const NotePlaces p(mTools.places, mTools.model.view);
   const TimeAxis& time = mTools.model.view.time;
-  return p.SplitButton(time, p.Note(time, *Clip(), *Find(mFocused)), Cursor()).Contains(x, y);
+  return p.SplitButton(time, p.Note(time, Length(), *Find(mFocused)), Cursor()).Contains(x, y);
 }
 
 bool NoteDesk::IsOnDelete(float x, float y) const {

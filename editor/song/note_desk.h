@@ -2,6 +2,7 @@
 
 #include "editor/song/copy_row.h"
 #include "editor/song/song_parts.h"
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/links.h"
 #include "instrument/sequencer/note_edits.h"
 
@@ -20,6 +21,9 @@ class NoteDesk {
 
   const velmora_seq::Item* Clip() const { return mTools.model.Clip(mTools.model.view.openClip); }
   const velmora_seq::Note* Find(uint32_t note) const;  // null for one that is gone
+  // What is heard of the clip. Notes that wait behind its end, or the song's, are dark: no hand takes them.
+  float Length() const { return Clip() ? velmora_seq::HeardLength(mTools.model.Song(), *Clip()) : 0; }
+  bool IsPlayed(const velmora_seq::Note& note) const { return velmora_seq::IsPlayed(note, Length()); }
 
   // --- What is chosen. One note has the focus: its velocity is shown.
   const velmora_seq::NoteChoice& Chosen() const { return mChosen; }
@@ -52,7 +56,7 @@ class NoteDesk {
   void Change(SongEdit& edit, F change) {
     const velmora_seq::ClipPlace place = mTools.model.Place(mTools.model.view.openClip);
     if (!place.IsValid() || edit.IsLost()) return;
-    change(velmora_seq::ClipsOf(edit.song, place.row)[place.index]);
+    velmora_seq::ChangeHeard(edit.song, velmora_seq::ClipsOf(edit.song, place.row)[place.index], change);
     velmora_seq::CopyNotesToLinked(edit.song, place);
     mTools.model.Touch();
   }

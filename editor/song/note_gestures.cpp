@@ -57,7 +57,7 @@ class MoveNotes final : public SongGesture {
     const double way = mTools.model.view.time.TimeAt(at.x) - mBeat;
     const double density = mTools.model.view.time.Density();
     if (mStretches) {
-      const double end = std::min(mNote.start + mNote.length, mDesk.Clip()->length);  // where it is seen
+      const double end = std::min(mNote.start + mNote.length, mDesk.Length());  // where it is seen
       const double to = at.Pull(end, way, density, [this](double beat) { return mDesk.Snap(beat, mStep); });
       const double shortest = at.isFree ? kShortest : mStep;
       Change(
@@ -71,7 +71,7 @@ class MoveNotes final : public SongGesture {
         mFirst, way, density, [this](double beat) { return std::max(mDesk.SnapNote(beat, mStep), 0.0); },
         late > 0 ? 0 : mStep);
     if (late > 0) {  // the clip's end cuts what is late in its last step
-      const double last = mDesk.SnapDownNote(mFirst + mDrag.Ahead(*mDesk.Clip()) + late + kHair, mStep);
+      const double last = mDesk.SnapDownNote(mFirst + mDrag.Ahead(mDesk.Length()) + late + kHair, mStep);
       start = std::min<double>(start, std::max<double>(last, mFirst));
     }
     const int keys = KeysAway(at);
@@ -145,7 +145,7 @@ class NoteFrame final : public SongGesture {
     for (const Note& note : clip->notes) {
       const double beside = std::min<double>(hair, note.length / 2);
       const bool isInTime =
-          note.start + note.length - beside > from && note.start + beside < to && note.start < clip->length;
+          note.start + note.length - beside > from && note.start + beside < to && mDesk.IsPlayed(note);
       if (isInTime && note.pitch >= low && note.pitch <= high) chosen.insert(note.identity);
     }
     mDesk.Choose(std::move(chosen));
@@ -174,6 +174,8 @@ class EmptyPlace final : public SongGesture {
     const Item* clip = mDesk.Clip();
     if (!clip || !p.HasKeyAt(at.pressY)) return;
     const double beat = mTools.model.view.time.TimeAt(at.pressX);
+    if (beat > mDesk.Length())
+      return mTools.dialogs.TellAt(at.x, at.y, "The song ends here. BARS makes it longer.");
     mDesk.AddNote(mDesk.CellAt(beat), p.KeyAt(at.pressY));
   }
 
@@ -197,7 +199,8 @@ class Sweep : public SongGesture {
     const NotePlaces p = PlacesOf(mTools);
     NoteChoice passed;
     for (const Note& note : clip->notes) {
-      if (p.Note(mTools.model.view.time, *clip, note).Intersects(way)) passed.insert(note.identity);
+      if (mDesk.IsPlayed(note) && p.Note(mTools.model.view.time, mDesk.Length(), note).Intersects(way))
+        passed.insert(note.identity);
     }
     if (!passed.empty()) Pass(passed);
     return nullptr;
@@ -276,7 +279,7 @@ class KeySweep final : public SongGesture {
     const Item* clip = mDesk.Clip();
     for (int i = 0; clip && i < std::ssize(clip->notes); ++i) {
       const Note& note = clip->notes[i];
-      if (note.start < clip->length && note.pitch >= low && note.pitch <= high) notes.insert(note.identity);
+      if (mDesk.IsPlayed(note) && note.pitch >= low && note.pitch <= high) notes.insert(note.identity);
     }
     return notes;
   }
@@ -314,7 +317,7 @@ class Cursor final : public SongGesture {
   void Put(double beat, bool snaps) {
     const Item* clip = mDesk.Clip();
     if (!clip) return;
-    const double last = clip->length - (snaps ? mTools.model.Grid().step : 0);
+    const double last = mDesk.Length() - (snaps ? mTools.model.Grid().step : 0);
     beat = std::clamp(beat, 0.0, std::max(last, 0.0));
     mTools.transport.MoveTo(clip->start + beat);
     if (!mTools.transport.IsPlaying()) mDesk.MoveCursor(beat);
@@ -348,8 +351,9 @@ class Velocity final : public SongGesture {
 uint32_t NoteAt(const SongTools& tools, const Item& clip, float x, float y) {
   const NotePlaces p = PlacesOf(tools);
   if (!p.notes.Contains(x, y)) return 0;  // below the keys or the ruler
+  const float heard = HeardLength(tools.model.Song(), clip);
   for (auto note = clip.notes.rbegin(); note != clip.notes.rend(); ++note) {
-    if (note->start < clip.length && p.Note(tools.model.view.time, clip, *note).Contains(x, y))
+    if (IsPlayed(*note, heard) && p.Note(tools.model.view.time, heard, *note).Contains(x, y))
       return note->identity;
   }
   return 0;
@@ -397,7 +401,7 @@ SongGesturePtr PressNotes(SongTools& tools, NoteDesk& desk, const SongPointer& a
     desk.Choose(desk.Has(pressed) ? desk.Chosen() : NoteChoice{pressed}, pressed);
   const Note note = *desk.Find(pressed);
   desk.Audition(note.pitch, note.velocity, note.tag);
-  const bool stretches = NotePlaces::Edge(p.Note(time, *clip, note)).Contains(at.x, at.y);
+  const bool stretches = NotePlaces::Edge(p.Note(time, desk.Length(), note)).Contains(at.x, at.y);
   return std::make_unique<MoveNotes>(tools, desk, note, stretches, at);
 }
 

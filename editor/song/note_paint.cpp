@@ -80,6 +80,17 @@ void PaintNote(IGraphics& g, const IRECT& box, const IRECT& seen, const Note& no
                    NameOfKey(note.pitch), room);
 }
 
+// What waits behind the end of the song, and a first note of the next bar.
+void PaintSilent(IGraphics& g, const NotePlaces& p, const TimeAxis& time, const NoteDesk& desk,
+                 IColor color) {
+  const Item& clip = *desk.Clip();
+  for (const Note& note : clip.notes) {
+    if (note.start < clip.length && !desk.IsPlayed(note))
+      g.FillRoundRect(look::Mix(kGround, color, 0.45f), p.Note(time, clip.length, note).Inset(1, 0), 2);
+  }
+  g.FillRect(COLOR_BLACK.WithAlpha(120), {time.XOf(desk.Length()), p.notes.T, p.notes.R, p.notes.B});
+}
+
 // The bars of the song, and their beats when there is room for them: "9" and "9.2".
 void PaintRuler(IGraphics& g, const NotePlaces& p, const SongModel& model, const Item& clip, float unit) {
   g.FillRect(kRuler, p.corner);
@@ -178,11 +189,12 @@ void PaintNotes(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {
   PaintKeys(g, p, desk, color, unit);
   g.PathClipRegion(p.notes);
   PaintGrid(g, p, model, *clip);
+  PaintSilent(g, p, time, desk, color);
   const Note* focused = nullptr;
   for (const bool isChosen : {false, true}) {  // those that are chosen lie above the others
     for (const Note& note : clip->notes) {
-      if (note.start >= clip->length || desk.Has(note.identity) != isChosen) continue;
-      const IRECT box = p.Note(time, *clip, note);
+      if (!desk.IsPlayed(note) || desk.Has(note.identity) != isChosen) continue;
+      const IRECT box = p.Note(time, desk.Length(), note);
       if (note.identity == desk.Focused()) focused = &note;
       if (box.Intersects(p.notes)) PaintNote(g, box, p.notes, note, color, isChosen);
     }
@@ -192,14 +204,15 @@ void PaintNotes(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {
     g.DrawRect(look::Lighter(look::kAccent, 0.4f), tools.held.marquee, 1.5f);
   }
   if (focused && desk.CanSplit())
-    PaintSmallButton(g, p.SplitButton(time, p.Note(time, *clip, *focused), desk.Cursor()), "SPLIT",
+    PaintSmallButton(g, p.SplitButton(time, p.Note(time, desk.Length(), *focused), desk.Cursor()), "SPLIT",
                      song::kOn);
   if (!desk.Chosen().empty()) PaintSmallButton(g, p.DeleteButton(), "DELETE", song::kRed);
   g.PathClipRegion();
   PaintRuler(g, p, model, *clip, unit);
   PaintLoop(g, p, model, *clip);
   PaintVelocity(g, tools, desk);
-  if (focused && desk.IsMoving()) PaintReadout(g, tools, *clip, *focused, p.Note(time, *clip, *focused));
+  if (focused && desk.IsMoving())
+    PaintReadout(g, tools, *clip, *focused, p.Note(time, desk.Length(), *focused));
 }
 
 void PaintNoteCursor(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {

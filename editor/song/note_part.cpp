@@ -107,7 +107,7 @@ std::string_view NotePart::HintFor(const SongTarget& target, float x, float y) c
   if (mDesk.IsOnDelete(x, y)) return "Delete Notes: Remove the selected notes.";
   const velmora_seq::Note* note = mDesk.Find(NoteAt(mTools, *clip, x, y));
   if (!note) return "Note Grid: Tap to add a note, swipe to scroll, or hold-drag to select notes.";
-  return NotePlaces::Edge(p.Note(mTools.model.view.time, *clip, *note)).Contains(x, y)
+  return NotePlaces::Edge(p.Note(mTools.model.view.time, mDesk.Length(), *note)).Contains(x, y)
              ? "Note Length: Drag the right edge to resize selected notes. Hold to bypass snapping."
              : "Note: Drag to change time and pitch. Ctrl/Cmd adds to selection; hold for free movement.";
 }

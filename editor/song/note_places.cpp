@@ -11,9 +11,8 @@ NotePlaces::NotePlaces(const SongPlaces& places, const SongView& view)
       mTop(places.rows.T - view.scrollY),
       mUnit(places.unit) {}
 
-IRECT NotePlaces::Note(const TimeAxis& time, const velmora_seq::Item& clip,
-                       const velmora_seq::Note& note) const {
-  const float end = std::min(note.start + note.length, clip.length);
+IRECT NotePlaces::Note(const TimeAxis& time, float length, const velmora_seq::Note& note) const {
+  const float end = std::min(note.start + note.length, length);
   const float left = time.XOf(note.start);
   return {left, TopOf(note.pitch) + 1, std::max(time.XOf(end), left + 3), TopOf(note.pitch - 1) - 1};
 }

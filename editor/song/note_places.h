@@ -17,7 +17,7 @@ struct NotePlaces {
   }
   bool HasKeyAt(float y) const { return y >= mTop && y < TopOf(-1); }
   IRECT KeyRow(int key) const { return {keys.L, TopOf(key), notes.R, TopOf(key - 1)}; }
-  IRECT Note(const TimeAxis& time, const velmora_seq::Item& clip, const velmora_seq::Note& note) const;
+  IRECT Note(const TimeAxis& time, float length, const velmora_seq::Note& note) const;  // in such a clip
   static IRECT Edge(const IRECT& note) { return note.FromRight(std::min(0.35f * note.W(), 16.f)); }
   // The button that cuts the focused note at the cursor; empty when there is nothing to cut.
   IRECT SplitButton(const TimeAxis& time, const IRECT& note, double cursor) const;

@@ -212,7 +212,7 @@ int SongModel::FocusedRow() const {
 }
 
 bool SongModel::PullsStart(const Item& clip, bool isLeftHalf) const {
-  const bool shrinks = clip.length > Grid().step + kHair;
+  const bool shrinks = HeardLength(mSong, clip) > Grid().step + kHair;
   const bool pullsStart = shrinks || clip.start > kHair,
              pullsEnd = shrinks || EndOf(clip) < mSong.length - kHair;
   return isLeftHalf ? pullsStart || !pullsEnd : pullsStart && !pullsEnd;

@@ -171,7 +171,8 @@ IRECT SongPlaces::FaderZone(const RowPlace& row) const {
 }
 
 IRECT SongPlaces::Clip(const TimeAxis& time, const RowPlace& row, const Item& clip) const {
-  return {time.XOf(clip.start), row.top + 5 * unit, time.XOf(EndOf(clip)), row.bottom - 5 * unit};
+  const double end = std::min<double>(EndOf(clip), time.Length());
+  return {time.XOf(clip.start), row.top + 5 * unit, time.XOf(end), row.bottom - 5 * unit};
 }
 
 IRECT SongPlaces::ClipEdge(const IRECT& clip, bool atStart) {

@@ -86,6 +86,7 @@ struct SongPlaces {
   IRECT FaderSlot(const RowPlace& row) const;
   IRECT FaderKnob(const RowPlace& row, double level) const;
   IRECT FaderZone(const RowPlace& row) const;
+  // As far as it is heard, empty for one behind the song's end.
   IRECT Clip(const TimeAxis& time, const RowPlace& row, const velmora_seq::Item& clip) const;
   static IRECT ClipEdge(const IRECT& clip, bool atStart);  // stretches it
 };

@@ -92,8 +92,11 @@ void SongSteps::EnterNote(const PlayedInput& input) {
     const ClipPlace place = mModel.Place(mModel.view.openClip);
     if (!place.IsValid()) return;
     Item& clip = ClipsOf(edit.song, place.row)[place.index];
-    const int note = EnterStep(clip, cursor, static_cast<float>(mModel.Grid().step), input.msg.NoteNumber(),
-                               input.msg.Velocity());
+    int note = 0;
+    ChangeHeard(edit.song, clip, [&](Item& its) {
+      note = EnterStep(its, cursor, static_cast<float>(mModel.Grid().step), input.msg.NoteNumber(),
+                       input.msg.Velocity());
+    });
     mSteps.back().notes.push_back({clip.identity, clip.notes[note].identity});
     CopyNotesToLinked(edit.song, place);
   }
@@ -150,7 +153,7 @@ void SongSteps::EndChord() {
   if (!mAreOn) return;
   const Item* clip = mModel.Clip(mModel.view.openClip);
   mSteps.back().next = NextStep(static_cast<float>(Cursor()), static_cast<float>(mModel.Grid().step),
-                                clip ? clip->length : mModel.Song().length);
+                                clip ? HeardLength(mModel.Song(), *clip) : mModel.Song().length);
   MoveCursor(mSteps.back().next);
 }
 

@@ -46,7 +46,9 @@ ClipDrag::ClipDrag(const Project& song, const ClipSet& clips) {
       clip.before.sourceOffset = item.sourceOffset;
       clip.before.rate = item.rate;
       mMoves.low = std::max(mMoves.low, -item.start);
-      mMoves.high = std::min(mMoves.high, song.length - EndOf(item));
+      // Copies that wait behind the song's end hold nobody up.
+      mMoves.high = std::min(mMoves.high, item.start < song.length ? std::max(song.length - EndOf(item), 0.0f)
+                                                                   : kMaxSongLength - EndOf(item));
     }
   }
   mMoves.high = std::max(mMoves.high, mMoves.low);
@@ -172,8 +174,11 @@ ClipDrag::Range ClipDrag::PullRange(const Project& song, Edge edge, float shorte
   };
   for (const Clip& clip : mClips) {
     const Item& before = clip.before;
+    if (before.start >= song.length) continue;  // it waits behind the end, and holds nobody up
     const float way = WayOf(before, stretched);
-    growAtMost((edge == Edge::kEnd ? song.length - EndOf(before) : before.start) / way);
+    const bool isBeyond = EndOf(before) > song.length;
+    if (edge == Edge::kStart || !isBeyond)
+      growAtMost((edge == Edge::kEnd ? song.length - EndOf(before) : before.start) / way);
     shrinkAtMost(std::max(before.length - shortest, 0.0f) / way);
     if (before.samplePath.empty()) continue;
     if (stretched > 0) {
@@ -195,10 +200,12 @@ float ClipDrag::Pull(Project& song, Edge edge, float beats, float shortest, floa
   PutBack(song);
   if (beats == 0) return 0;
   const auto pull = [&](Item& item, const Item& before) {
-    const float way = beats * WayOf(before, stretched);
-    if (edge == Edge::kStart) item.start = std::max(before.start + way, 0.0f);
+    const float way = beats * WayOf(before, stretched), least = std::min(before.length, shortest);
+    const float most = std::max(song.length, EndOf(before)) - before.start;
+    if (edge == Edge::kStart)
+      item.start = std::max(std::min(before.start + way, EndOf(before) - least), 0.0f);
     item.length = edge == Edge::kStart ? EndOf(before) - item.start
-                                       : std::min(before.length + way, song.length - before.start);
+                                       : std::max(std::min(before.length + way, most), least);
   };
   if (stretched > 0) FitWheels(song, pull);
   for (const Clip& clip : mClips) {

@@ -151,18 +151,22 @@ bool SplitClips(Project& song, const ClipSet& clips, float beat) {
 void MirrorClips(Project& song, const ClipSet& clips) {
   const ClipSet all = WithCopies(song, clips);
   std::vector<WheelLine> wheels = TakeWheelLines(song, all);
-  float start = song.length, end = 0;
+  float start = song.length, end = 0, heard = kMaxSongLength;
   ForEachClip(song, [&](int, const Item& clip) {
     if (!all.contains(clip.identity)) return;
     start = std::min(start, clip.start);
     end = std::max(end, EndOf(clip));
+    if (clips.size() == 1 && clips.contains(clip.identity)) heard = HeardLength(song, clip);
   });
   ForEachClip(song, [&](int, Item& clip) {
     if (!all.contains(clip.identity)) return;
     if (clips.size() > 1) clip.start = std::max(start + (end - EndOf(clip)), 0.0f);
+    // What a shorter song has left of it turns round, as one sees it.
+    const float whole = std::exchange(clip.length, std::min(clip.length, heard));
     MirrorNotes(clip, {});
     for (WheelLine& its : wheels)
       if (its.clip == clip.identity) its.line = MirrorAutomation(its.line, clip.length);
+    clip.length = whole;
   });
   SortClips(song);
   PutWheelLines(song, wheels);

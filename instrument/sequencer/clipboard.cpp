@@ -107,8 +107,10 @@ ClipBoard CopyClips(const Project& song, const ClipSet& clips) {
   board.meterDen = song.meterDen;
   const ClipSet all = WithCopies(song, clips);
   float end = 0;
-  ForEachClip(song, [&](int row, const Item& clip) {
-    if (!all.contains(clip.identity)) return;
+  ForEachClip(song, [&](int row, const Item& its) {
+    if (!all.contains(its.identity) || !(HeardLength(song, its) > 0)) return;
+    Item clip = its;
+    if (EndOf(its) > song.length) Shorten(clip, HeardLength(song, its));
     if (board.topRow < 0 && clips.contains(clip.identity)) board.topRow = row;
     board.start = board.IsEmpty() ? clip.start : std::min(board.start, clip.start);
     end = std::max(end, EndOf(clip));

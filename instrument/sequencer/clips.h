@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "instrument/sequencer/project.h"
@@ -51,6 +53,19 @@ bool HasClips(const Project& song);
 
 inline float EndOf(const Item& clip) {
   return clip.start + clip.length;
+}
+
+// How much of a clip is heard, since the song may end before it. The rest waits until that is longer. 0 for
+// one that lies behind the end.
+inline float HeardLength(const Project& song, const Item& clip) {
+  return std::clamp(song.length - clip.start, 0.0f, clip.length);
+}
+// Changes notes as if the clip had no more than that.
+template <class F>
+void ChangeHeard(const Project& song, Item& clip, F&& change) {
+  const float whole = std::exchange(clip.length, HeardLength(song, clip));
+  change(clip);
+  clip.length = whole;
 }
 
 // Each row's clips in order of time. Editing, drawing and finding rely on it; only a drag leaves it for a

@@ -128,15 +128,14 @@ void NoteDrag::ForEach(Item& clip, F&& edit) const {
   }
 }
 
-float NoteDrag::Ahead(const Item& clip) const {
-  float ahead = clip.length;
-  for (const auto& [identity, note] : mBefore)
-    ahead = std::min(ahead, std::max(clip.length - End(note), 0.0f));
+float NoteDrag::Ahead(float length) const {
+  float ahead = length;
+  for (const auto& [identity, note] : mBefore) ahead = std::min(ahead, std::max(length - End(note), 0.0f));
   return ahead;
 }
 
 void NoteDrag::Move(Item& clip, float beats, int keys, float step, float late) const {
-  float back = clip.length, ahead = Ahead(clip) + late;
+  float back = clip.length, ahead = Ahead(clip.length) + late;
   int down = 127, up = 127;
   for (const auto& [identity, note] : mBefore) {
     back = std::min(back, note.start);

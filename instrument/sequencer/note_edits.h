@@ -41,7 +41,7 @@ class NoteDrag {
   // they stop before the clip's end after whole ones. Those that swing late may reach so far over it, and are
   // cut there.
   void Move(Item& clip, float beats, int keys, float step = 0, float late = 0) const;
-  float Ahead(const Item& clip) const;  // until the first of them ends with the clip
+  float Ahead(float length) const;  // until the first of them ends with a clip of this length
   // Pulls their ends. None gets shorter than this, and those that are, stay; what the clip's end hides counts
   // only for notes that aren't cut.
   void Stretch(Item& clip, float beats, float shortest) const;

@@ -232,7 +232,7 @@ class SongHolder {
     if (view.openClip != 0) {
       const Item* clip = tools.model.Clip(view.openClip);
       if (!clip || clip->notes.empty() || Below(3) == 0) return p.content;
-      return NotePlaces(p, view).Note(view.time, *clip, clip->notes[mRandom() % clip->notes.size()]);
+      return NotePlaces(p, view).Note(view.time, clip->length, clip->notes[mRandom() % clip->notes.size()]);
     }
     const RowPlace& row = p.order[mRandom() % std::min<size_t>(p.order.size(), 6)];
     const std::vector<Item>& clips = ClipsOf(tools.model.Song(), row.row);

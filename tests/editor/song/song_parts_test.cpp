@@ -5,6 +5,7 @@
 #include "editor/song/fake_player.h"
 #include "editor/song/lane_part.h"
 #include "editor/song/lane_places.h"
+#include "editor/song/note_gestures.h"
 #include "editor/song/note_part.h"
 #include "editor/song/open_song.h"
 #include "editor/song/record_part.h"
@@ -176,6 +177,44 @@ TEST(SongParts, SwingReachesTheEndOfAClip) {
     song.Drag(song.X(3.78 + late), song.KeyY(60), song.X(0.3 + late), song.KeyY(60));
     EXPECT_FLOAT_EQ(song.Clip().notes[0].start, 0.25f + late);
   }
+}
+
+// A clip reaches over the end, and a copy of it lies behind that.
+TEST(SongParts, WhatASongLosesByBarsWaitsInTheDark) {
+  Project project;
+  project.tracks[0].items = {MakeItem(4, 8, {MakeNote(1, 1, 60), MakeNote(5, 1, 60)}),
+                             MakeItem(12, 4, {MakeNote(1, 1, 60), MakeNote(5, 1, 60)})};
+  for (Item& clip : project.tracks[0].items) clip.linkId = 1;
+  Song song(project);
+  song.tools.commands.SetLength("2");
+  song.Window().Advance(0.05);
+  song.Click(song.X(7.5), song.Y(0));
+  EXPECT_FALSE(song.tools.held.handlesOnLeft) << "it can be pulled there";
+  song.tools.commands.Copy();
+  ASSERT_EQ(song.tools.model.clipboard.entries.size(), 1u);
+  EXPECT_EQ(song.tools.model.clipboard.length, 4);
+
+  song.Window().Advance(1);
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Advance(1);
+  EXPECT_NE(NoteAt(song.tools, song.Clip(), song.X(1.5), song.KeyY(60)), 0u);
+  EXPECT_EQ(NoteAt(song.tools, song.Clip(), song.X(5.5), song.KeyY(60)), 0u);
+  song.Click(song.X(6.5), song.KeyY(60));
+  EXPECT_EQ(song.Clip().notes.size(), 2u) << "nobody would hear it";
+  song.Drag(song.X(1.2), song.KeyY(60), song.X(6.2), song.KeyY(60));
+  EXPECT_EQ(NotesText(song.Clip()), "60:3+1 60:5+1");
+  song.Click(SongButton::kDone);
+
+  song.Window().Advance(1);
+  song.Click(song.X(7.5), song.Y(0));
+  const IRECT handle = song.tools.places.Of(ClipButton::kLength);
+  const float beat = song.X(1) - song.X(0);
+  song.Drag(handle.MidX(), handle.MidY(), handle.MidX() - 2 * beat, handle.MidY());
+  EXPECT_EQ(RowText(song.fake.song, 0).substr(0, 3), "4+2") << "from where it is seen to end";
+  song.fake.Undo();
+  song.Window().Advance(0.1);
+  song.tools.commands.SetLength("4");
+  EXPECT_EQ(RowText(song.fake.song, 0), "4+8 12+4") << "all is there again";
 }
 
 TEST(SongParts, AThirdClickDrawsNoNote) {

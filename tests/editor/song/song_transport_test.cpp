@@ -318,7 +318,7 @@ TEST(SongCommands, ATuneInAnEmptySongIsHeardFirstAndTheNextCopyGoesBehindIt) {
                {"with a last chord that rings on", 20, 0, 16.25f, "0+16.25", "0+16.25", 20},
                {"with an upbeat", 64, 7.5f, 4.5f, "3.5+4.5", "3.5+4.5 7.5+4.5", 16},
                {"from the middle of a bar", 64, 5.5f, 4, "1.5+4", "1.5+4 5.5+4", 16},
-               {"longer than its song was in the end", 8, 0, 16, "0+16", "0+16", 16},
+               {"longer than its song was in the end", 8, 0, 16, "0+8", "0+8", 8},
                {"to the end of its last bar", 64, 4.5f, 19.5f, "0.5+19.5", "0.5+19.5", 20},
                {"a loop whose first beat is silent", 8, 1.5f, 6.5f, "1.5+6.5", "1.5+6.5", 8}};
   for (const auto& c : cases) {

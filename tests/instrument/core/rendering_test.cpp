@@ -165,6 +165,18 @@ TEST_F(Rendering, AWholeSongRingsOutAndALoopEndsOnItsBar) {
   EXPECT_EQ(render(1000)->frameCount, 2 * 48000);
 }
 
+// It came a hair early.
+TEST_F(Rendering, ALoopIsWrittenWithoutTheFirstNoteOfTheNextBar) {
+  PlayShortNotes();
+  Project song = SongWith({MakeNote(0, 1, 60), MakeNote(3.95f, 1, 60)});
+  song.loopEnd = 4;
+  Install(song);
+  ASSERT_TRUE(Render(folder / "loop.wav", 0, 4));
+  const auto sound = LoadSampleBuffer(folder / "loop.wav", KeepChannels::FirstTwo);
+  ASSERT_EQ(sound->frameCount, 4 * 24000);
+  for (int i = 48000; i < sound->frameCount; ++i) ASSERT_LT(std::fabs(sound->left[i]), 0.001) << i;
+}
+
 TEST_F(Rendering, ASongSoundsTheSameAfterARestart) {
   ASSERT_TRUE(Render(folder / "before.wav"));
   iplug::IByteChunk sound;

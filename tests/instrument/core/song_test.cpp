@@ -58,6 +58,21 @@ TEST_F(SongPlayed, NotesThatSpanTheEndsOfALoopSoundFromAndUntilThere) {
   EXPECT_LT(player.Play(24000).Peak(2000, 24000), 1e-5);
 }
 
+TEST_F(SongPlayed, EachStrokeIsHeardThoughAnotherNoteHoldsItsKey) {
+  PlayShortNotes();
+  player.Turn(0, BlockParam::kDecay, 20);
+  player.Turn(0, BlockParam::kSustain, 0);
+  Install(
+      SongWith({MakeNote(0, 4, 60), MakeNote(1, 0.5f, 60), MakeNote(2, 0.5f, 60), MakeNote(2.25f, 4, 60)}));
+  Start();
+  const Sound sound = player.Play(4 * 24000);
+  for (const double beat : {0.0, 1.0, 2.0, 2.25}) {
+    const auto frame = static_cast<int64_t>(beat * 24000);
+    EXPECT_GT(sound.Peak(frame, frame + 1000), 0.05) << beat;
+    EXPECT_LT(sound.Peak(frame + 5000, frame + 5900), 0.01) << beat;
+  }
+}
+
 TEST_F(SongPlayed, AnEditIsNotHeardWhereNothingChanged) {
   const auto play = [](bool edit) {
     InstrumentPlayer other;

@@ -26,6 +26,7 @@ class VelmoraDSP;
 class AudioEngine;
 class AutosaveFile;
 class EffectsPart;
+class FactoryContent;
 class IEditorLink;
 class LinkModel;
 class MidiDispatch;
@@ -242,6 +243,8 @@ class Velmora final : public iplug::Plugin {
   // preset's file holds, or without a preset from the one that came last. Sets mPresetModified, which is
   // quick to read and nearly always right.
   bool HasChanges();
+  // Whether what was played, sung or drawn in the song belongs to that. Another tempo or knob doesn't.
+  bool HasSongChanges() const;
 
   // --- Editing and undo (state/) ---------------------------------------------------------------------------
   // All that is changed while it lives is one undo step: parameters, waves, samples, links and the song. In
@@ -390,6 +393,8 @@ class Velmora final : public iplug::Plugin {
   void ReadCurrentSound(SoundRecord& sound) const;  // all but the song
   std::unique_ptr<SoundRecord> SoundWithRecorded() const;
   bool IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const;
+  void KeepFormerPreset(const FactoryContent& content) const;
+  bool IsHeld(const SoundRecord& now, const std::function<void(SoundRecord& saved)>& adapt = nullptr) const;
   double HandValue(int param) const;  // where a hand has left it, wherever the song turns it now
   void ForgetSongValues();
   void BeginEdit();
@@ -401,6 +406,7 @@ class Velmora final : public iplug::Plugin {
   void ShowNextMessage();
   void TellOutcome(const SoundOutcome& sound);
   void KeepUnreadAutosave(const std::string& problem);
+  void GiveBackMoved(const std::vector<int>& params, SoundRecord& sound) const;
 
   const std::unique_ptr<LinkModel> mLinks;
   const std::unique_ptr<EngineView> mView;

@@ -1,3 +1,6 @@
+#include <cmath>
+
+#include "instrument/core/presets/stored_preset.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/autosave_file.h"
 #include "instrument/core/state/data_folders.h"
@@ -56,6 +59,7 @@ void Velmora::LoadAutosavePreset() {
   if (trailer) trailer->Apply(*sound);
   if (sound) {
     sound->details.presetPath = mFolders->FindPreset(sound->details.presetPath);
+    GiveBackMoved(ReadMovedBySong(chunk, reading.end), *sound);
     PutSound(std::move(sound));
     HasChanges();
     if (reading.outcome == SoundOutcome::kLoaded && !reading.newer) mAutosaveFile->Know(std::move(bytes));
@@ -68,6 +72,28 @@ void Velmora::LoadAutosavePreset() {
                         "knows of it was loaded."
                       : "A part of your last session can't be read.");
   if (reading.outcome != SoundOutcome::kRefused) SaveAutosavePreset();
+}
+
+// A hand had left them where the preset has them: the file of an earlier version, or else the present one.
+void Velmora::GiveBackMoved(const std::vector<int>& params, SoundRecord& sound) const {
+  if (params.empty() || sound.details.presetPath.empty()) return;
+  const auto makeSame = [&](const fs::path& file, SoundRecord& made) {
+    const auto saved = std::move(ReadPreset(file, *this).sound.record);
+    if (!saved) return false;
+    saved->Complete(made);
+    for (const int param : params) {
+      made.params[param] = saved->params[param];
+      if (const auto [block, own] = kVelmoraParams.PlaceOf(param); block >= 0 && own == BlockParam::kSolo)
+        made.project.tracks[block].solo = std::round(saved->params[param]) != 0;
+    }
+    return IsSavedAs(*saved, made);
+  };
+  auto former = std::make_unique<SoundRecord>(sound);
+  if (makeSame(mFolders->formerPreset, *former)) {
+    sound = std::move(*former);
+  } else {
+    makeSame(sound.details.presetPath, sound);
+  }
 }
 
 // The next save would take its place.

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int32_t kMagic = 0x4C425341;  // "ASBL"
+constexpr int32_t kMoved = 0x564D5341;  // "ASMV"
 constexpr int kModesSize = 12 + 4 * kNumBlocks, kFullSize = kModesSize + 8 * kNumBlocks;
 constexpr int kLastMode = 8;
 constexpr double kMostBlend = 23;
@@ -69,6 +70,16 @@ void BlendTrailer::Apply(SoundRecord& sound) const {
     sound.params[GlobalParam::kSpectralBlend + b] = modes[b];
     if (amounts) sound.params[BlockParamIndex(b, BlockParam::kBlend)] = (*amounts)[b];
   }
+}
+
+std::vector<int> ReadMovedBySong(const iplug::IByteChunk& chunk, int position) {
+  std::vector<int> moved;
+  ByteReader in(chunk, position);
+  if (!in.TakeMarker(kMoved)) return moved;
+  for (int left = in.Take<int32_t>(); left > 0 && !in.Failed(); --left) {
+    if (const int param = in.TakeIndex(kNumParams); param >= 0) moved.push_back(param);
+  }
+  return moved;
 }
 
 bool AutosaveFile::Update(const std::filesystem::path& path, const SoundRecord& sound, std::string& problem) {

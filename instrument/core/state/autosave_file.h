@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "instrument/core/state/sound_record.h"
 
@@ -28,6 +29,10 @@ struct BlendTrailer {
  private:
   BlendTrailer() = default;
 };
+
+// The parameters that the song had moved. Earlier versions saved them where it had left them, and said so
+// behind the sound.
+std::vector<int> ReadMovedBySong(const iplug::IByteChunk& chunk, int position);
 
 // Keeps the file of the autosave as new as the work, and leaves it alone while nothing has changed.
 // [one thread at a time]

@@ -1,6 +1,7 @@
 #include "instrument/core/state/data_folders.h"
 
 #include "framework/plugin/byte_chunk.h"
+#include "instrument/core/presets/stored_preset.h"
 #include "instrument/core/state/factory_content.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/velmora.h"
@@ -26,20 +27,6 @@ void MoveOldRecordings(const DataFolders& folders) {
     }
   }
   for (const fs::path& file : found) fs::rename(file, FreePath(folders.recorded / file.filename()), error);
-}
-
-// The sound of the last session may be one that another takes the place of. Nobody has changed it, so it
-// stays in a file: see Velmora::HasChanges.
-void KeepFormerPreset(const Velmora& velmora, const FactoryContent& content) {
-  iplug::IByteChunk chunk;
-  std::string bytes;
-  if (!ReadFile(velmora.GetAutosavePresetPath(), kLargestSound, bytes)) return;
-  chunk.PutBytes(bytes.data(), static_cast<int>(bytes.size()));
-  const auto sound = ReadSound(chunk, 0, velmora).record;
-  const fs::path preset = sound ? velmora.mFolders->FindPreset(sound->details.presetPath) : "";
-  std::error_code ignored;
-  if (content.HasUntouched(preset))
-    fs::copy_file(preset, velmora.mFolders->formerPreset, fs::copy_options::overwrite_existing, ignored);
 }
 
 }  // namespace
@@ -70,10 +57,27 @@ void Velmora::EnsureFolderStructure() {
   if (!fs::exists(GetSettingsPath(), error)) SaveSettings();
 }
 
+// The sound of the last session may be one that another takes the place of. Nobody has changed it, so it
+// stays in a file: see IsHeld. One that has been open since an earlier version lies there already.
+void Velmora::KeepFormerPreset(const FactoryContent& content) const {
+  iplug::IByteChunk chunk;
+  std::string bytes;
+  if (!ReadFile(GetAutosavePresetPath(), kLargestSound, bytes)) return;
+  chunk.PutBytes(bytes.data(), static_cast<int>(bytes.size()));
+  const auto sound = ReadSound(chunk, 0, *this).record;
+  const fs::path preset = sound ? mFolders->FindPreset(sound->details.presetPath) : "";
+  if (!content.HasUntouched(preset)) return;
+  const auto former = ReadPreset(mFolders->formerPreset, *this).sound.record;
+  if (former) former->Complete(*sound);
+  if (former && IsSavedAs(*former, *sound)) return;
+  std::error_code ignored;
+  fs::copy_file(preset, mFolders->formerPreset, fs::copy_options::overwrite_existing, ignored);
+}
+
 void Velmora::InstallBundledFactoryContent() {
   std::error_code error;
   if (!fs::is_directory(mFolders->root, error)) return;  // as was said when it couldn't be made
-  FactoryContent content(mFolders->root, [&] { KeepFormerPreset(*this, content); });
+  FactoryContent content(mFolders->root, [&] { KeepFormerPreset(content); });
   for (const fs::path& source : ResourceFolders()) {
     if (const std::string problem = content.Install(source); !problem.empty()) {
       Report(problem);

@@ -77,12 +77,13 @@ void FactoryContent::RemoveFormerPresets() {
     return *file.lexically_relative(presets).begin() != "..";
   };
   if (!mIsComplete || std::none_of(mOffered.begin(), mOffered.end(), isPreset)) return;
-  Announce();
   const size_t before = mInstalled.size();
   for (auto known = mInstalled.begin(); known != mInstalled.end();) {
     const fs::path file = mRoot / known->first;
     std::error_code error;
-    if (!isPreset(file) || mOffered.contains(file) || !HasUntouched(file) || !fs::remove(file, error)) {
+    const bool goes = isPreset(file) && !mOffered.contains(file) && HasUntouched(file);
+    if (goes) Announce();
+    if (!goes || !fs::remove(file, error)) {
       ++known;
       continue;
     }

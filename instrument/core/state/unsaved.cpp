@@ -23,6 +23,18 @@ std::unique_ptr<SoundRecord> AsStored(const SoundRecord& sound, const iplug::Plu
   return std::move(ReadSound(chunk, 0, plugin).record);
 }
 
+// What a song has from elsewhere: its tempo, its meter, and with that its length and loop. The solo switches
+// are knobs, too.
+void TakeTiming(velmora_seq::Project& song, const velmora_seq::Project& from) {
+  song.tempo = from.tempo;
+  song.meterNum = from.meterNum;
+  song.meterDen = from.meterDen;
+  song.length = from.length;
+  song.loopStart = from.loopStart;
+  song.loopEnd = from.loopEnd;
+  for (int b = 0; b < kNumBlocks; ++b) song.tracks[b].solo = from.tracks[b].solo;
+}
+
 }  // namespace
 
 std::unique_ptr<SoundRecord> Velmora::SoundWithRecorded() const {
@@ -49,6 +61,7 @@ bool Velmora::IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const 
   SampleFinder finder(*mFolders);
   for (const auto& [sound, chunk] : {std::pair(file.get(), &bytes[0]), std::pair(work.get(), &bytes[1])}) {
     sound->samples = SampleDesk::FindSources(*sound, finder);  // the files count, not how they are called
+    velmora_seq::FillLastBar(sound->project);                  // as it is when it plays
     velmora_seq::PutInOrder(sound->project, Song().GetBlockTies());
     for (int row = 0; row < velmora_seq::CountRows(sound->project); ++row) {
       std::erase_if(velmora_seq::LanesOf(sound->project, row),
@@ -60,16 +73,34 @@ bool Velmora::IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const 
          std::memcmp(bytes[0].GetData(), bytes[1].GetData(), static_cast<size_t>(bytes[0].Size())) == 0;
 }
 
-bool Velmora::HasChanges() {
-  const auto now = SoundWithRecorded();
-  const std::string& path = now->details.presetPath;
-  if (path.empty()) return mPresetModified = !mStart || !IsSavedAs(*mStart, *now);
-  const auto holdsIt = [&](const std::string& file) {
-    const auto saved = std::move(ReadPreset(file, *this).sound.record);
-    if (saved) saved->Complete(*now);
-    return saved && IsSavedAs(*saved, *now);
+// By the preset's file, by the one that the factory had before a newer version came, or without a preset by
+// the sound that came last.
+bool Velmora::IsHeld(const SoundRecord& now, const std::function<void(SoundRecord& saved)>& adapt) const {
+  const auto isIn = [&](std::unique_ptr<SoundRecord> saved) {
+    if (!saved) return false;
+    saved->Complete(now);
+    if (adapt) adapt(*saved);
+    return IsSavedAs(*saved, now);
   };
+  const std::string& path = now.details.presetPath;
+  if (path.empty()) return mStart && isIn(std::make_unique<SoundRecord>(*mStart));
   std::error_code error;
-  const bool hasFormer = std::filesystem::exists(mFolders->formerPreset, error);
-  return mPresetModified = !holdsIt(path) && !(hasFormer && holdsIt(mFolders->formerPreset));
+  return isIn(std::move(ReadPreset(path, *this).sound.record)) ||
+         (std::filesystem::exists(mFolders->formerPreset, error) &&
+          isIn(std::move(ReadPreset(mFolders->formerPreset, *this).sound.record)));
+}
+
+bool Velmora::HasChanges() {
+  return mPresetModified = !IsHeld(*SoundWithRecorded());
+}
+
+// Then the present sound isn't the same with the song that was saved.
+bool Velmora::HasSongChanges() const {
+  const auto now = SoundWithRecorded();
+  return !IsHeld(*now, [&](SoundRecord& saved) {
+    velmora_seq::Project song = std::move(saved.project);
+    TakeTiming(song, now->project);
+    saved = *now;
+    saved.project = std::move(song);
+  });
 }

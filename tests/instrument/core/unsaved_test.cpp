@@ -1,5 +1,6 @@
 #include "instrument/core/preset_fixture.h"
 #include "instrument/core/song/song_desk.h"
+#include "instrument/core/state/autosave_file.h"
 #include "instrument/numbers/block_params.h"
 #include "instrument/sequencer/links.h"
 
@@ -130,6 +131,75 @@ TEST_F(Unsaved, IsNoSongThatWasOnlyLookedAt) {
   EXPECT_TRUE(mVelmora->HasChanges()) << "somebody did that";
 }
 
+// Only what somebody has made there: the question before another sound names it.
+TEST_F(Unsaved, SongIsWhatWasPlayedOrDrawnInIt) {
+  const auto isLost = [&] { return mVelmora->HasSongChanges(); };
+  velmora_seq::Project song;
+  const auto put = [&] { ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u); };
+  EXPECT_FALSE(isLost());
+  Turn(P::kCutoff, 700);
+  Turn(P::kSolo, 1);
+  mVelmora->Song().SetMidiSeqTempo(97);
+  mVelmora->Song().SetMidiSeqTimeSignature(3, 4);
+  EXPECT_TRUE(mVelmora->HasChanges());
+  EXPECT_FALSE(isLost()) << "knobs";
+  song = mVelmora->Song().GetMidiSequencerProject();
+  song.tracks[0].envelopes = {
+      {.target = P::kCutoff, .name = "Cutoff", .points = {{0, 0.2f}, {16, 0.2f}}, .bypass = true}};
+  put();
+  EXPECT_FALSE(isLost()) << "a lane that was only opened";
+  song.tracks[0].items = {{.start = 0, .length = 4, .notes = {{}}}};
+  put();
+  EXPECT_TRUE(isLost());
+  ASSERT_TRUE(Presets().SavePreset("Tune"));
+  EXPECT_FALSE(isLost());
+  Turn(P::kCutoff, 900);
+  EXPECT_TRUE(mVelmora->HasChanges());
+  EXPECT_FALSE(isLost()) << "the file has it";
+  song.tracks[0].envelopes[0] = {.target = P::kCutoff, .name = "Cutoff", .points = {{0, 0.2f}, {16, 0.9f}}};
+  put();
+  EXPECT_TRUE(isLost()) << "a drawn line";
+}
+
+// Earlier versions stored songs whose last bar wasn't full.
+TEST_F(Unsaved, IsNoOldSongInAnotherMeter) {
+  for (const auto& [beats, unit] : {std::pair(3, 4), {5, 4}, {6, 8}, {7, 8}}) {
+    velmora_seq::Project song;
+    song.meterNum = beats;
+    song.meterDen = unit;
+    song.tracks[0].items = {{.start = 0, .length = 3, .notes = {{}}}};
+    ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+    ASSERT_TRUE(Presets().SavePreset("Waltz"));
+    ASSERT_TRUE(Presets().LoadPreset(mFolders.userPresets / "Waltz.fxp"));
+    EXPECT_GT(mVelmora->Song().GetMidiSequencerProject().length, song.length);
+    EXPECT_FALSE(mVelmora->HasChanges()) << beats << "/" << unit;
+  }
+}
+
+// Earlier versions left knobs where the song had turned them, and remembered which ones these were.
+TEST_F(Unsaved, IsNoKnobThatAnEarlierVersionHasLeftWhereTheSongWas) {
+  Turn(P::kCutoff, 700);
+  PutLane(P::kCutoff);
+  ASSERT_TRUE(Presets().SavePreset("Moving"));
+  Turn(P::kCutoff, 5000);
+  mVelmora->SaveAutosavePreset();
+  ASSERT_TRUE(mVelmora->FinishAutosave());
+  const std::string file = mVelmora->GetAutosavePresetPath(), bytes = Get(file);
+  EXPECT_TRUE(MakePlug({})->HasChanges()) << "a hand did that";
+
+  iplug::IByteChunk chunk;
+  chunk.PutBytes(bytes.data(), static_cast<int>(bytes.size()));
+  const auto trailer = BlendTrailer::Take(chunk);
+  ASSERT_TRUE(trailer);
+  for (const int32_t each : {0x564D5341, 1, int32_t{P::kCutoff}}) chunk.Put(each);
+  trailer->Write(chunk);
+  Put(file, {reinterpret_cast<const char*>(chunk.GetData()), static_cast<size_t>(chunk.Size())});
+  mVelmora = nullptr;
+  Restart();
+  EXPECT_FALSE(mVelmora->HasChanges());
+  EXPECT_EQ(std::round(mVelmora->GetParam(P::kCutoff)->Value()), 700);
+}
+
 TEST_F(Unsaved, SongsThatPlayArentSavedAgainAndAgain) {
   mVelmora->SetSampleRate(48000);
   mVelmora->OnReset();
@@ -188,6 +258,22 @@ TEST_F(Unsaved, IsNoFactorySoundThatANewerVersionReplaced) {
     EXPECT_FALSE(fs::exists(mFolders.presets / "Bass/Deep.fxp"));
     EXPECT_EQ(Tuning(), 431);
     EXPECT_FALSE(mVelmora->HasChanges());
+  }
+
+  // In its place, and then again, while the same sound is open.
+  ASSERT_TRUE(Presets().LoadPreset(mFolders.presets / "Basses/Deep.fxp"));
+  mVelmora->SaveAutosavePreset();
+  for (const double hz : {433, 434}) {
+    EXPECT_TRUE(mVelmora->FinishAutosave());
+    const auto open = std::move(mVelmora);
+    Restart();
+    put("Basses/Deep.fxp", hz);
+    open->SaveAutosavePreset();
+    for (int start = 0; start < 3; ++start) {
+      restart();
+      EXPECT_EQ(Tuning(), 432);
+      EXPECT_FALSE(mVelmora->HasChanges()) << "version " << hz << ", start " << start;
+    }
   }
   Turn(P::kCutoff, 700);
   EXPECT_TRUE(mVelmora->HasChanges());

@@ -36,9 +36,12 @@ std::string Quoted(const std::string& name) {
   return "\"" + name + "\"";
 }
 
-// What would go with another sound.
-std::string WhatIsUnsaved(const PresetHost& presets) {
-  return " They were made to " + Quoted(presets.Current().name) + ".";
+// What would go with the sound that plays, as sentences behind another one; empty for nothing.
+std::string WhatIsUnsaved(PresetHost& presets) {
+  if (!presets.HasChanges()) return {};
+  const std::string others = presets.WhatElseGoes();
+  return " Unsaved changes will be lost. They were made to " + Quoted(presets.Current().name) + "." +
+         (others.empty() ? "" : " " + others);
 }
 
 void AskToReplace(IGraphics& g, const std::string& name, const fs::path& folder, std::function<void()> then) {
@@ -68,6 +71,7 @@ void PutUnder(IGraphics& g, PresetHost& presets, const std::string& typed, const
   g.ShowMessageBox(text.c_str(), "Name of the Preset", kMB_OK);
 }
 
+// Under the name that the sound has, or that somebody has typed.
 void Save(IGraphics& g, PresetHost& presets, const std::string& name) {
   using Target = PresetHost::Target;
   const auto isTaken = [&presets](const std::string& each) {
@@ -91,9 +95,10 @@ void Save(IGraphics& g, PresetHost& presets, const std::string& name) {
 // --- Another sound
 
 void ChangePreset(IGraphics& g, PresetHost& presets, std::function<void()> change) {
-  if (!presets.HasChanges()) return change();
-  Ask(g, "Are you sure you want to change the preset? Unsaved changes will be lost." + WhatIsUnsaved(presets),
-      "Preset Changed", kMB_YESNO, std::move(change));
+  const std::string unsaved = WhatIsUnsaved(presets);
+  if (unsaved.empty()) return change();
+  Ask(g, "Are you sure you want to change the preset?" + unsaved, "Preset Changed", kMB_YESNO,
+      std::move(change));
 }
 
 void LoadPreset(IGraphics& g, PresetHost& presets, const std::string& path) {
@@ -111,17 +116,27 @@ void ResetPreset(IGraphics& g, PresetHost& presets, std::function<void()> then) 
     presets.LoadInit();
     then();
   };
-  if (!presets.HasChanges()) return reset();
-  Ask(g,
-      "Are you sure you want to initialize the preset? Unsaved changes will be lost." +
-          WhatIsUnsaved(presets),
-      "Init Preset", kMB_YESNO, reset);
+  const std::string unsaved = WhatIsUnsaved(presets);
+  if (unsaved.empty()) return reset();
+  Ask(g, "Are you sure you want to initialize the preset?" + unsaved, "Init Preset", kMB_YESNO, reset);
 }
 
 // --- Files
 
+std::string NameToSave(const PresetHost& presets) {
+  using Target = PresetHost::Target;
+  const std::string name = presets.Current().name;
+  if (presets.SaveTarget(name) != Target::kOther) return name;
+  const auto isTaken = [&presets](const std::string& each) {
+    return presets.SaveTarget(each) != Target::kFree;
+  };
+  return FreeName(CleanPresetName(name), isTaken, kLongestTypedName);
+}
+
 void SavePreset(IGraphics& g, PresetHost& presets) {
-  Save(g, presets, presets.Current().name);
+  const std::string name = NameToSave(presets);
+  if (name != presets.Current().name) return presets.Save(name);
+  Save(g, presets, name);
 }
 
 void SavePresetAs(IGraphics& g, PresetHost& presets, const char* typed) {
@@ -139,10 +154,11 @@ void RenamePreset(IGraphics& g, PresetHost& presets, const char* typed) {
       [&presets, path](const std::string& each) { presets.Rename(path, each); });
 }
 
+// When it is the one that plays, another one comes.
 void DeletePreset(IGraphics& g, PresetHost& presets, const std::string& path) {
-  std::string name = fs::path(path).stem().string();
-  if (path == presets.CurrentPath() && presets.HasChanges()) name += '*';
-  Ask(g, "You are about to delete preset '" + name + "'", "Delete Preset", kMB_OKCANCEL,
+  const std::string unsaved = path == presets.CurrentPath() ? WhatIsUnsaved(presets) : "";
+  const std::string name = fs::path(path).stem().string() + (unsaved.empty() ? "'" : "*'.");
+  Ask(g, "You are about to delete preset '" + name + unsaved, "Delete Preset", kMB_OKCANCEL,
       [&presets, path] { presets.Delete(path); });
 }
 
@@ -151,10 +167,9 @@ void DeletePresetPack(IGraphics& g, PresetHost& presets, const std::string& path
   const std::string name = PresetHost::TitleOf(fs::path(folder).filename().string());
   const int count = presets.CountIn(folder);
   const std::string which = count == 1 ? "the only preset" : "all " + std::to_string(count) + " presets";
-  std::string question = "You are about to delete " + which + " in '" + name + "'";
-  if (IsInside(presets.CurrentPath(), folder) && presets.HasChanges())
-    question += ". One of them is playing, " + Quoted(presets.Current().name) + ", with unsaved changes.";
-  Ask(g, question, "Delete All Presets", kMB_OKCANCEL, [&presets, folder] { presets.DeletePack(folder); });
+  const std::string unsaved = presets.DeletesCurrent(folder) ? WhatIsUnsaved(presets) : "";
+  Ask(g, "You are about to delete " + which + " in '" + name + (unsaved.empty() ? "'" : "'.") + unsaved,
+      "Delete All Presets", kMB_OKCANCEL, [&presets, folder] { presets.DeletePack(folder); });
 }
 
 void RescanPresets(PresetHost& presets) {

@@ -19,6 +19,9 @@ void LoadNextPreset(IGraphics& g, PresetHost& presets);
 void LoadPreviousPreset(IGraphics& g, PresetHost& presets);
 void ResetPreset(IGraphics& g, PresetHost& presets, std::function<void()> then);  // once it is
 
+// What a sound is called in its own file, or in a new one: without being told, a save takes no other sound's
+// place.
+std::string NameToSave(const PresetHost& presets);
 void SavePreset(IGraphics& g, PresetHost& presets);
 // Names as they were typed; null when the user didn't want to.
 void SavePresetAs(IGraphics& g, PresetHost& presets, const char* typed);

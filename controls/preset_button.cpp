@@ -95,7 +95,8 @@ IRECT PresetButton::NameField() const {
 
 void PresetButton::AskForName() {
   const IRECT field = NameField();
-  Graphics()->CreateTextEntry(*this, PresetNameText(field), field, mPresets.Current().name.c_str());
+  const std::string name = mAction == PresetAction::kSaveAs ? NameToSave(mPresets) : mPresets.Current().name;
+  Graphics()->CreateTextEntry(*this, PresetNameText(field), field, name.c_str());
 }
 
 void PresetButton::OnTextEntryCompletion(const char* text, int) {

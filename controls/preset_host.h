@@ -23,6 +23,8 @@ class PresetHost {
   virtual Title Current() const = 0;  // asked in each frame
   // Whether another sound would take away what no file holds. Asked before something goes.
   virtual bool HasChanges() { return Current().changed; }
+  // What else than changes of the sound belongs to that, as sentences; empty for nothing.
+  virtual std::string WhatElseGoes() const { return {}; }
   virtual const std::string& CurrentPath() const = 0;   // empty: none
   virtual const char* SoundMark() const { return ""; }  // two letters about how everything sounds now
 
@@ -60,6 +62,7 @@ class PresetHost {
     return {};
   }                                                                   // the folder that "Delete All" empties
   virtual int CountIn(const std::string& folder) const { return 0; }  // how many it would delete
+  virtual bool DeletesCurrent(const std::string& folder) const { return false; }  // the one that plays, too
   virtual void DeletePack(const std::string& folder) {}
   virtual void Export(const std::string& path) {}  // asks where to, as the next one
   virtual void ExportSamples() {}

@@ -62,7 +62,7 @@ std::string_view PresetFrameName(std::string_view file) {
 
 std::string PresetLetters(std::string_view name) {
   std::string clean;
-  for (const char c : name.substr(0, 30)) {
+  for (const char c : name.substr(0, kLongestTypedName)) {
     const bool isLetter = (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
     if (isLetter || (c >= '0' && c <= '9') || c == ' ' || c == '-' || c == '_') clean += c;
   }

@@ -20,7 +20,9 @@ std::optional<std::string_view> PresetChunk(std::string_view file);
 // The name that the frame keeps; empty when this is no preset.
 std::string_view PresetFrameName(std::string_view file);
 
-// What the name of a preset's file keeps of one that was typed: of its first 30 bytes the letters A to Z,
+inline constexpr size_t kLongestTypedName = 30;  // in bytes
+
+// What the name of a preset's file keeps of one that was typed: of its first bytes the letters A to Z,
 // digits, blanks, "-" and "_".
 std::string PresetLetters(std::string_view name);
 std::string CleanPresetName(std::string_view name);  // the same, or "Preset" when nothing is left

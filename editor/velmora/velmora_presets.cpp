@@ -25,6 +25,11 @@ VelmoraPresets::Title VelmoraPresets::Current() const {
 bool VelmoraPresets::HasChanges() {
   return mVelmora.HasChanges() || !mWork.Unfinished().empty();
 }
+std::string VelmoraPresets::WhatElseGoes() const {
+  const std::string song = mVelmora.HasSongChanges() ? "Your work in the song would be lost, too." : "";
+  const std::string work = mWork.Unfinished();
+  return song + (song.empty() || work.empty() ? "" : " ") + work;
+}
 const std::string& VelmoraPresets::CurrentPath() const {
   return mPresets.GetCurrentPresetPath();
 }
@@ -50,6 +55,9 @@ std::string VelmoraPresets::PackOf(const std::string& path) const {
 
 int VelmoraPresets::CountIn(const std::string& folder) const {
   return mPresets.CountDeletable(folder);
+}
+bool VelmoraPresets::DeletesCurrent(const std::string& folder) const {
+  return mPresets.DeletesCurrent(folder);
 }
 
 void VelmoraPresets::Load(const std::string& path) {

@@ -15,6 +15,7 @@ class VelmoraPresets final : public controls::PresetHost {
 
   Title Current() const override;
   bool HasChanges() override;
+  std::string WhatElseGoes() const override;
   const std::string& CurrentPath() const override;
   const char* SoundMark() const override;
 
@@ -25,6 +26,7 @@ class VelmoraPresets final : public controls::PresetHost {
   bool HasPacks() const override { return true; }
   std::string PackOf(const std::string& path) const override;
   int CountIn(const std::string& folder) const override;
+  bool DeletesCurrent(const std::string& folder) const override;
 
   void Load(const std::string& path) override;
   bool HasNext() override;

@@ -127,6 +127,7 @@ class IGraphics : public IEditorView, public Painter {
   // For tests: presses the button with this caption or, in a file chooser, picks this path; empty cancels.
   // When no dialog is open, the next one is answered in its first frame.
   bool AnswerDialog(const std::string& answer);
+  std::string DialogText() const;              // likewise: what the open one says
   bool OpenURL(const char* url);               // http and https only
   bool OpenFolder(const std::string& folder);  // shows it in the desktop's file manager
   std::string GetTextFromClipboard() const;

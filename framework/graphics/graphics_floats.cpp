@@ -197,6 +197,10 @@ void IGraphics::OnDialogFinished(std::function<void()> tell) {
   OpenNextDialog();
 }
 
+std::string IGraphics::DialogText() const {
+  return IsDialogOpen() ? mParts->floats.dialog->Dialog().Text() : "";
+}
+
 bool IGraphics::AnswerDialog(const std::string& answer) {
   Busy busy(*this);
   if (IsDialogOpen()) return mParts->floats.dialog->Dialog().Answer(answer);

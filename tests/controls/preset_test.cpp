@@ -34,6 +34,7 @@ struct FakePresets : PresetHost {
   void Did(const std::string& what) { done += what + "; "; }
 
   Title Current() const override { return title; }
+  std::string WhatElseGoes() const override { return others; }
   const std::string& CurrentPath() const override { return path; }
   const std::vector<PresetNode>& Tree() const override { return tree; }
   void Rescan() override {
@@ -68,12 +69,13 @@ struct FakePresets : PresetHost {
     then();
   }
   int CountIn(const std::string&) const override { return 3; }
+  bool DeletesCurrent(const std::string& folder) const override { return path.starts_with(folder); }
   void Export(const std::string& its) override { Did("export " + its); }
   void ExportSamples() override { Did("export samples"); }
   void ExportAll(const std::string& archive) override { Did("export all to " + archive); }
 
   Title title{"Init", "Default", false};
-  std::string path, done;
+  std::string path, done, others;
   std::vector<PresetNode> tree;
   int arriving = 0;
 };
@@ -117,6 +119,7 @@ struct Presets : ::testing::Test {
     throw std::runtime_error("no item " + text);
   }
   bool Asks() { return host.Graphics()->IsDialogOpen(); }
+  std::string Question() { return host.Graphics()->DialogText(); }
   bool Answer(const char* button) { return host.Graphics()->AnswerDialog(button); }
 
   FakePresets presets;
@@ -188,13 +191,60 @@ TEST_F(Presets, SaveReplacesNobodyElsesFileUnasked) {
     if (Asks()) Answer("Yes");
     EXPECT_EQ(presets.done, "save " + std::string(each.playing) + "; ") << each.title;
   }
-  presets.Own("Piano");
+}
+
+// The second song with a factory sound is another one, whatever its sound is called.
+TEST_F(Presets, WhoTypesNoNameReplacesNobodyElsesFile) {
+  const std::string longest = "Slow Sunday Morning Piano Take";
+  presets.Own("Piano").Own(longest).Own("Slow Sunday Morning Piano Ta 2").Factory(longest);
+  const std::pair<std::string, const char*> cases[] = {{"Piano", "save Piano 2; "},
+                                                       {longest, "save Slow Sunday Morning Piano Ta 3; "}};
+  for (const auto& [playing, done] : cases) {
+    for (const PresetAction action : {PresetAction::kSave, PresetAction::kSaveAs}) {
+      presets.done.clear();
+      presets.title = {"Keys", playing, true};
+      presets.path = "/factory/" + playing + ".fxp";
+      Press(action);
+      if (action == PresetAction::kSaveAs) host.Window().Key(kVK_RETURN);
+      EXPECT_FALSE(Asks());
+      EXPECT_EQ(presets.done, done);
+    }
+  }
   presets.done.clear();
-  Press(PresetAction::kSave);
-  ASSERT_TRUE(Asks()) << "the user's own piano would be gone";
+  presets.Play("Piano", true);
+  Press(PresetAction::kSaveAs);
+  Type("Piano");
+  ASSERT_TRUE(Asks()) << "somebody has typed it";
   host.Window().Key(kVK_RETURN);  // answers harmlessly
   EXPECT_FALSE(Asks());
   EXPECT_EQ(presets.done, "");
+}
+
+// Whatever takes the sound away names what goes with it.
+TEST_F(Presets, EachQuestionNamesWhatWouldBeLost) {
+  const std::string lost = "Unsaved changes will be lost. They were made to \"Lead\".";
+  const std::function<void()> ways[] = {
+      [&] { Press(PresetAction::kNext); },
+      [&] { Press(PresetAction::kReset); },
+      [&] { Press(PresetAction::kDelete); },
+      [&] { LoadPreset(*host.Graphics(), presets, "/user/Bass.fxp"); },
+      [&] { ImportDropped(*host.Graphics(), presets, {"/tmp/pack.zip"}); },
+      [&] { DeletePresetPack(*host.Graphics(), presets, "/user/Bass.fxp"); },
+  };
+  for (const auto& way : ways) {
+    for (const std::string others : {"", "So will the song."}) {
+      presets.Play("Lead", true);
+      presets.others = others;
+      way();
+      EXPECT_TRUE(Question().ends_with(lost + (others.empty() ? "" : " " + others))) << Question();
+      Answer("No") || Answer("Cancel");
+    }
+  }
+  EXPECT_EQ(presets.done, "");
+  DeletePreset(*host.Graphics(), presets, "/user/Bass.fxp");
+  host.Window().Advance(0.05);
+  EXPECT_EQ(Question(), "You are about to delete preset 'Bass'") << "another one plays";
+  Answer("Cancel");
 }
 
 TEST_F(Presets, TypedNamesAreTakenWithoutTheMarkForChanges) {

@@ -29,6 +29,7 @@ class DialogControl : public IControl {
   // As if the user had pressed a button or, in a file chooser, had picked this path. Empty: cancelled. False:
   // the dialog knows no such answer.
   virtual bool Answer(const std::string& answer);
+  virtual std::string Text() const { return mTitle; }
   const std::vector<Button>& Buttons() const { return mButtons; }
   float Width() const { return mWidth; }
   float Height() const { return mHeight; }

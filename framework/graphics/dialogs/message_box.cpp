@@ -12,9 +12,9 @@ constexpr IText kMessage{15, look::kCardText, kRegularFont, EAlign::Near, EVAlig
 
 MessageBox::MessageBox(const IGraphics& g, const std::string& text, const std::string& title,
                        EMsgBoxType type, IGraphics::MsgBoxHandler handler)
-    : DialogControl(title, kWidth, 0), mHandler(std::move(handler)) {
+    : DialogControl(title, kWidth, 0), mText(ValidText(text)), mHandler(std::move(handler)) {
   const float width = std::min(kWidth, static_cast<float>(g.Width()) - 16) - 2 * kMargin;
-  mLines = WrapText(g, kMessage, ValidText(text), width);
+  mLines = WrapText(g, kMessage, mText, width);
   SetHeight(kTitleHeight + static_cast<float>(mLines.size()) * kLineHeight + 26 + kButtonHeight + kMargin);
   switch (type) {
     case kMB_OK:

@@ -34,10 +34,13 @@ std::string PresetManager::GetPresetDeleteAllFolder(const std::string& path) con
 }
 
 // In a pack those in its folders too.
-std::set<fs::path> PresetManager::FindDeletable(const fs::path& folder, bool isPack) const {
+std::set<fs::path> PresetManager::FindDeletable(const std::string& folder) const {
   std::set<fs::path> found;
+  if (folder.empty()) return found;
+  const fs::path target = Normal(folder);
+  const bool isPack = !WayInto(Normal(GetImportedPresetsPath()), target).empty();
   std::error_code error;
-  fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied, error), end;
+  fs::recursive_directory_iterator entry(target, fs::directory_options::skip_permission_denied, error), end;
   while (!error && entry != end) {
     std::error_code status;
     const fs::path& path = entry->path();
@@ -52,16 +55,16 @@ std::set<fs::path> PresetManager::FindDeletable(const fs::path& folder, bool isP
 }
 
 int PresetManager::CountDeletable(const std::string& folder) const {
-  const fs::path target = Normal(folder);
-  const bool isPack = !WayInto(Normal(GetImportedPresetsPath()), target).empty();
-  return folder.empty() ? 0 : static_cast<int>(FindDeletable(target, isPack).size());
+  return static_cast<int>(FindDeletable(folder).size());
+}
+bool PresetManager::DeletesCurrent(const std::string& folder) const {
+  return FindDeletable(folder).contains(Normal(GetCurrentPresetPath()));
 }
 
 int PresetManager::DeletePresetsInFolder(const std::string& folder) {
-  if (folder.empty()) return 0;
   const fs::path target = Normal(folder), imported = Normal(GetImportedPresetsPath());
   const bool isPack = !WayInto(imported, target).empty();
-  const std::set<fs::path> doomed = FindDeletable(target, isPack);
+  const std::set<fs::path> doomed = FindDeletable(folder);
   if (doomed.empty()) return 0;
 
   // Those behind the current preset, from the start again behind the last one.

@@ -41,6 +41,7 @@ class PresetManager final : public PresetLibrary {
   // What "Delete All" empties for this preset: its folder, or the whole pack that it came with.
   std::string GetPresetDeleteAllFolder(const std::string& path) const;
   int CountDeletable(const std::string& folder) const;
+  bool DeletesCurrent(const std::string& folder) const;  // the current one is among them
   int DeletePresetsInFolder(const std::string& folder);  // gives how many are gone
 
   // --- From elsewhere. Presets that are there already stay; others of the same name get a number. The last
@@ -80,7 +81,7 @@ class PresetManager final : public PresetLibrary {
   // `played`: the pack in the tree that the user goes to, or none.
   bool ImportPack(const std::string& path, const Then& then, const std::string& played);
   bool Import(Transfers::Job job, const Then& then, const std::string& played = {});
-  std::set<std::filesystem::path> FindDeletable(const std::filesystem::path& folder, bool isPack) const;
+  std::set<std::filesystem::path> FindDeletable(const std::string& folder) const;
 
   Velmora& mVelmora;
   std::string mPack;                     // in the tree, of which a preset plays or is about to; or none

@@ -1,0 +1,181 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "editor/hands_on_time.h"
+#include "editor/pictures/image_sample_overlay.h"
+#include "editor/velmora/window_queries.h"
+#include "instrument/core/presets/preset_manager.h"
+#include "support/files.h"
+
+namespace editor {
+namespace {
+
+namespace fs = std::filesystem;
+using namespace velmora_seq;
+using P = BlockParam;
+
+constexpr int kBeat = HandsOnTime::kBeat;
+
+// All that somebody may have made, against all that brings another sound.
+class KeptWork : public testing::Test {
+ protected:
+  KeptWork() {
+    for (const char* name : {"First", "Mine", "Third"}) EXPECT_TRUE(Presets().SavePreset(name));
+    const fs::path own = Presets().GetUserPresetsPath();
+    fs::copy_file(own / "First.fxp", mOutside / "Friend's.fxp");
+    EXPECT_TRUE(Presets().ExportUserPresetsToZip(mOutside / "Pack.zip"));
+    EXPECT_TRUE(Presets().GetTransfers().Finish().isDone);
+    EXPECT_TRUE(Presets().LoadPreset(own / "Mine.fxp"));
+    hands.OpenSong();
+  }
+
+  PresetManager& Presets() { return Window().velmora.Presets(); }
+  OpenVelmora& Window() { return hands.open; }
+  void Press(int tag) { Window().Window().Click(*Window().Graphics().GetControlWithTag(tag)); }
+  void Rest() { hands.Run(kBeat / 4); }
+
+  // --- What can be made
+  void Play(bool isOver) {
+    hands.Click(SongButton::kRecord);
+    hands.Strike(60, hands.now + kBeat / 2, hands.now + kBeat);
+    hands.Run(2 * kBeat);
+    if (isOver) hands.Click(SongButton::kPlay);
+    Rest();
+  }
+  void Draw() {
+    Project song = hands.Song();
+    song.tracks[0].envelopes = {{.target = P::kCutoff, .name = "Cut", .points = {{0, 0.2f}, {4, 0.9f}}}};
+    EXPECT_NE(hands.Desk().UpdateMidiSequencerProject(song, 0), 0u);
+  }
+  void Sing() {
+    Project song = hands.Song();
+    song.audioTracks[0].items = {{.start = 0, .length = 4, .samplePath = mOutside / "Voice.wav"}};
+    EXPECT_NE(hands.Desk().UpdateMidiSequencerProject(song, 0), 0u);
+  }
+  void Turn() {
+    Window().velmora.SendParameterValueFromUI(P::kCutoff, 0.3);
+    Rest();
+  }
+  void Save() {
+    Press(Tag::kSave);
+    Rest();
+    Window().Graphics().AnswerDialog("Yes");
+    Rest();
+  }
+  void WorkOnPhoto() {
+    const fs::path file = mOutside / "Photo.svg";
+    std::ofstream(file) << "<svg xmlns='http://www.w3.org/2000/svg' width='300' height='200'>"
+                           "<rect width='300' height='200' fill='#123'/></svg>";
+    Window().Graphics().OnDrop({file.string()}, 400, 500);
+    Rest();
+    Window().Choose("OSC 1");
+    ImageSampleOverlay* card = nullptr;
+    for (int i = 0; i < Window().Graphics().NControls() && !card; ++i)
+      card = dynamic_cast<ImageSampleOverlay*>(Window().Graphics().GetControl(i));
+    ASSERT_TRUE(Window().Until([&] { return card->Shown().width > 0; }));
+    const IRECT turn = card->Places().Of(PictureSpot::kRotateLeft);
+    Window().Window().Click(turn.MidX(), turn.MidY());
+    ASSERT_TRUE(Window().Until([&] { return card->Shown().turn != kUpright; }));
+  }
+
+  fs::path mOutside = [] {
+    const fs::path folder = fs::temp_directory_path() / ("outside-" + std::to_string(getpid()));
+    fs::create_directories(folder);
+    return folder;
+  }();
+  ~KeptWork() override { fs::remove_all(mOutside); }
+  HandsOnTime hands;
+};
+
+TEST_F(KeptWork, IsNamedBeforeAnotherSoundTakesIt) {
+  const std::string knobs = "Unsaved changes will be lost. They were made to \"Mine\".";
+  const std::string song = knobs + " Your work in the song would be lost, too.";
+  const struct {
+    const char* name;
+    std::function<void()> make;
+    std::string lost;
+  } works[] = {
+      {"nothing", [] {}, ""},
+      {"a look at the song", [&] { Press(Tag::kSong), Rest(), Press(Tag::kSong), Rest(); }, ""},
+      {"a knob", [&] { Turn(); }, knobs},
+      {"a take", [&] { Play(true); }, song},
+      {"a take that goes on", [&] { Play(false); }, song},
+      {"a voice", [&] { Sing(); }, song},
+      {"a drawn line", [&] { Draw(); }, song},
+      {"a saved take", [&] { Play(true), Save(); }, ""},
+      {"a knob beside it", [&] { Play(true), Save(), Turn(); }, knobs},
+      {"a photo", [&] { WorkOnPhoto(); }, knobs + " The picture for OSC 1 isn't imported yet."},
+  };
+  const auto load = [&](const char* file) {
+    Press(Tag::kLoad);
+    Window().Choose(fs::path(file).extension() == ".zip" ? "Import Zip (.zip)" : "Import File (.fxp)");
+    Window().Window().Advance(0.05);
+    Window().Graphics().AnswerDialog(mOutside / file);
+  };
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"arrow down", [&] { Press(Tag::kNext); }},
+      {"arrow up", [&] { Press(Tag::kPrevious); }},
+      {"the menu", [&] { Press(Tag::kPreset), Window().Rest("User Presets"), Window().Choose("Third"); }},
+      {"RESET", [&] { Press(Tag::kReset); }},
+      {"LOAD", [&] { load("Friend's.fxp"); }},
+      {"LOAD of a pack", [&] { load("Pack.zip"); }},
+      {"a dropped sound", [&] { Window().Graphics().OnDrop({mOutside / "Friend's.fxp"}, 800, 400); }},
+      {"a dropped pack", [&] { Window().Graphics().OnDrop({mOutside / "Pack.zip"}, 800, 400); }},
+      {"Open with", [&] { Velmora_SetPendingShareURL((mOutside / "Friend's.fxp").c_str()); }},
+      {"DELETE", [&] { Press(Tag::kDelete); }},
+  };
+  const fs::path mine = fs::path(Presets().GetUserPresetsPath()) / "Mine.fxp", plain = mOutside / "Plain";
+  fs::copy_file(mine, plain);
+  for (const auto& work : works) {
+    SCOPED_TRACE(work.name);
+    work.make();
+    Window().velmora.SaveAutosavePreset();
+    EXPECT_TRUE(Window().velmora.FinishAutosave());
+    const auto restarted = MakePlug({});
+    EXPECT_EQ(restarted->HasChanges(), Window().velmora.HasChanges());
+    EXPECT_EQ(restarted->HasSongChanges(), work.lost.starts_with(song)) << "what was closed is there again";
+    for (const auto& [way, take] : ways) {
+      SCOPED_TRACE(way);
+      fs::copy_file(plain, mine, fs::copy_options::overwrite_existing);
+      ASSERT_TRUE(Presets().LoadPreset(mine));
+      Rest();
+      work.make();
+      take();
+      Rest();
+      const std::string question = Window().Graphics().DialogText();
+      const bool deletes = std::string_view(way) == "DELETE";
+      if (work.lost.empty()) {
+        EXPECT_EQ(question, deletes ? "You are about to delete preset 'Mine'" : "");
+      } else {
+        EXPECT_TRUE(question.ends_with(" " + work.lost)) << question;
+      }
+      if (question.empty()) continue;
+      Window().Window().Key(iplug::kVK_RETURN);  // by who doesn't read
+      EXPECT_EQ(Presets().GetCurrentPresetPath(), mine);
+      EXPECT_EQ(Window().velmora.HasSongChanges(), work.lost.starts_with(song));
+    }
+  }
+}
+
+// A factory sound is there for any number of songs.
+TEST_F(KeptWork, OfASecondSongWithTheSameSoundIsAFileOfItsOwn) {
+  const fs::path own = Presets().GetUserPresetsPath(), factory = own.parent_path() / "Organ.fxp";
+  fs::copy_file(own / "Mine.fxp", factory);
+  std::string files[2];
+  for (int song = 0; song < 2; ++song) {
+    ASSERT_TRUE(Presets().LoadPreset(factory));
+    Rest();
+    Play(true);
+    Press(Tag::kSave);
+    Rest();
+    EXPECT_EQ(Window().Graphics().DialogText(), "");
+    EXPECT_TRUE(ReadFile(own / "Organ.fxp", 1 << 20, files[song]));
+  }
+  EXPECT_EQ(files[0], files[1]);
+  EXPECT_EQ(Presets().GetCurrentPresetPath(), own / "Organ 2.fxp");
+  EXPECT_FALSE(Window().velmora.HasChanges());
+}
+
+}  // namespace
+}  // namespace editor

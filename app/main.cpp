@@ -121,7 +121,8 @@ void RunWindow(const std::function<void()>& idle, Velmora& velmora, bool& leaves
 int main(int argc, char** argv) {
   mallopt(M_MMAP_THRESHOLD, 512 * 1024);  // otherwise the memory of pictures stays with the program
   if (AsksForHelp(argc, argv)) {
-    std::printf("Usage: velmora [FILE]...\nOpens Velmora with these sounds, samples, pictures or films.\n");
+    std::printf(
+        "Usage: velmora [FILE]...\nOpens Velmora with these sounds, songs, samples, pictures or films.\n");
     return 0;
   }
   std::signal(SIGPIPE, SIG_IGN);  // nobody reads what it says any more: it plays on

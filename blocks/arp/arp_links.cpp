@@ -49,6 +49,11 @@ void ArpLinkMatrixControl::OnMouseOut() {
 }
 
 std::string ArpLinkMatrixControl::HintAt(float, float) const {
+  if (const int leader = mBlocks.ArpLeader(mBlock); leader != mBlock) {
+    const std::string its = "oscillator " + std::to_string(leader + 1);
+    return "ARP Link: This is the arpeggio of " + its + ". To let go of it, click " +
+           std::to_string(mBlock + 1) + " under ARP Link of " + its + ".";
+  }
   return "ARP Link: Click a number to let that oscillator play this arpeggio on its own keys.";
 }
 

@@ -28,9 +28,7 @@ constexpr HintRow kBlockRows[] = {
     {P::kGlissando, "Glissando: Glide time between notes."},
     {P::kAlwaysGlide, "Always Glide: Forces glide to always be active, even when not gliding."},
     {P::kPan, "Panning: Adjusts stereo positioning."},
-    {P::kPhase,
-     "Phase / Sample Start: Drag to set the starting position. Double-click to show/hide modulation depth "
-     "knobs."},
+    {P::kPhase, "Phase / Sample Start: Drag to set the starting position."},
     {P::kOscOn, "Oscillator On/Off."},
     {P::kRetrigger, "Retrigger: Resets phase on new notes."},
     {P::kVelSens, "Velocity Sens: How much velocity affects volume."},

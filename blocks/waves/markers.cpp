@@ -180,6 +180,13 @@ void WaveformMarkerControl::OnMouseDown(float, float, const IMouseMod&) {
   SetDirty(false);
 }
 
+// A double click on the knob of the same parameter does something else.
+std::string WaveformMarkerControl::HintAt(float, float) const {
+  if (mMark != SampleMarks::kBegin || mLfo >= 0) return {};
+  return "Phase / Sample Start: Drag to set the starting position. "
+         "Double-click to show/hide modulation depth knobs.";
+}
+
 void WaveformMarkerControl::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   const bool isOpen = mHost.link.openDepths == this;
   mHost.link.hideDepths = isOpen;

@@ -22,6 +22,7 @@ class WaveformMarkerControl final : public BlockControl {
   bool IsDirty() override;
   bool Hits(const IRECT& box, float x, float y) const override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  std::string HintAt(float x, float y) const override;
   void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;  // opens and closes its depths
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;

@@ -37,8 +37,7 @@ void ExportButton::OnMouseDown(float, float, const IMouseMod&) {
 bool ExportButton::IsDirty() {
   Update(mSeconds, mKeys.RecordedSeconds());
   Update(mHearsMicrophone, mKeys.HearsMicrophone());
-  if (const std::string file = mKeys.TakeSavedRecording(); !file.empty())
-    TellBeside(*Graphics(), mRECT, "\"" + file + "\" is in Recorded Samples.");
+  if (const std::string file = mKeys.TakeSavedRecording(); !file.empty()) TellWhere(*Graphics(), mRECT, file);
   return mSeconds >= 0 || Control::IsDirty();  // it pulses
 }
 

@@ -78,7 +78,7 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
   const std::vector<int> rows = RowsFor(song, stage, arrival, stay);
   if (!rows.empty() && UnionOf(rows) == 0)
     return services.Tell(stay ? "All oscillators have notes already: there is no free row."
-                              : "No oscillator plays these keys.");
+                              : "No oscillator plays these keys. Look at SPLIT and at the notes under MIDI.");
 
   const bool isAlone = !HasClips(song);
   const auto put = [&](Project& song) {

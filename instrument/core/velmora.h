@@ -168,7 +168,7 @@ class Velmora final : public iplug::Plugin {
   void ToggleRecording();
   void FinishRecordings();             // waits until they are saved
   double GetRecordingSeconds() const;  // -1 while none runs
-  std::string TakeSavedRecording();    // the name of one that was saved since this was last asked
+  std::string TakeSavedRecording();    // the path of one that was saved since this was last asked
 
   // --- Desks ----------------------------------------------------------------------------------------------
   // Operations that belong together have a desk of their own: song/song_desk.h and state/sample_desk.h.

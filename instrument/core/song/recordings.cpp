@@ -27,7 +27,7 @@ double Velmora::GetRecordingSeconds() const {
 }
 
 std::string Velmora::TakeSavedRecording() {
-  return mRecorder->TakeSaved().filename().string();
+  return mRecorder->TakeSaved().string();
 }
 
 void Velmora::FinishRecordings() {

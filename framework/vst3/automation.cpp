@@ -37,16 +37,20 @@ bool Automation::IsAhead(int paramIdx) const {
   return Now() - mSetAt[paramIdx].load(std::memory_order_relaxed) < kLate;
 }
 
-bool Automation::ComesByHand() const {
-  return Now() - mMovedAt.load(std::memory_order_relaxed) > kLastValues;
+bool Automation::MayComeByHand() const {
+  return mPlaysOn.load(std::memory_order_relaxed) ||
+         Now() - mMovedAt.load(std::memory_order_relaxed) > kLastValues;
 }
 
-void Automation::Begin(v3_param_changes** changes, bool songMoves) {
+void Automation::Begin(v3_param_changes** changes, Song song, int frames) {
+  constexpr int64_t kFirstValues = 20'000;  // frames
   mLanes.clear();
-  if (songMoves) mMovedAt.store(Now(), std::memory_order_relaxed);
+  if (song != Song::kRests) mMovedAt.store(Now(), std::memory_order_relaxed);
+  mPlayed = song == Song::kPlaysOn ? mPlayed + frames : 0;
+  mPlaysOn.store(mPlayed > kFirstValues, std::memory_order_relaxed);
   const int32_t queues = changes ? v3_cpp_obj(changes)->get_param_count(changes) : 0;
   const int64_t now = queues > 0 ? Now() : 0;
-  mMayBeByHand = queues > 0 && ComesByHand();
+  const bool mayBeByHand = queues > 0 && MayComeByHand();
   for (Doubt& doubt : mDoubts) doubt.came = doubt.moved = false;
   for (int32_t i = 0; i < queues && mLanes.size() < mLanes.capacity(); ++i) {
     v3_param_value_queue** queue = v3_cpp_obj(changes)->get_param_data(changes, i);
@@ -58,9 +62,11 @@ void Automation::Begin(v3_param_changes** changes, bool songMoves) {
     if (count <= 0 || !about || about->Type() == IParam::kTypeNone || mHost.IsHeld(param)) continue;
     mSetAt[param].store(now, std::memory_order_relaxed);
     for (Doubt& doubt : mDoubts) doubt.came |= doubt.param == param;
-    Lane& lane = mLanes.emplace_back(Lane{param, IsSwitch(*about), queue, 0, count, {}, {}});
+    Lane& lane = mLanes.emplace_back(Lane{param, IsSwitch(*about), queue, 0, count, mayBeByHand, {}, {}});
     lane.to = {-1, about->GetNormalized()};  // the line begins where the last buffer ended
     TakePoint(lane);
+    // No hand knows the frames of a song.
+    if (song != Song::kRests) lane.isByHand &= count == 1 && lane.to.frame == 0;
   }
 }
 
@@ -73,22 +79,23 @@ void Automation::TakePoint(Lane& lane) {
   lane.to = {std::max(frame, lane.from.frame), value};
 }
 
-void Automation::Set(int param, double normalized) {
-  if (Has(*mPlugin.GetParam(param), normalized)) return;
-  mPlugin.SetParameterFromHost(param, normalized);
-  if (!mMayBeByHand) return;
-  const auto doubt = std::ranges::find(mDoubts, param, &Doubt::param);
+void Automation::Set(const Lane& lane, double normalized) {
+  if (Has(*mPlugin.GetParam(lane.param), normalized)) return;
+  mPlugin.SetParameterFromHost(lane.param, normalized);
+  if (!lane.isByHand) return;
+  const auto doubt = std::ranges::find(mDoubts, lane.param, &Doubt::param);
   if (doubt == mDoubts.end()) {
-    mDoubts.push_back({param});
+    mDoubts.push_back({lane.param});
   } else {
     doubt->moved = true;
   }
 }
 
 void Automation::Decide() {
-  constexpr int kLaneRepeats = 4;
+  constexpr int kLaneRepeats = 4, kLaneMoves = 16;  // buffers; hands pause
   std::erase_if(mDoubts, [this](Doubt& doubt) {
-    if (!doubt.came) mPlugin.OnTurnedInHost(doubt.param);
+    if (!doubt.came && (mPlayed == 0 || doubt.moves < kLaneMoves)) mPlugin.OnTurnedInHost(doubt.param);
+    doubt.moves += doubt.moved;
     doubt.repeats = doubt.moved ? 0 : doubt.repeats + 1;
     return !doubt.came || doubt.repeats >= kLaneRepeats;
   });
@@ -101,16 +108,16 @@ int Automation::Advance(int frame, int frames) {
     while (lane.to.frame <= frame && lane.next < lane.count) TakePoint(lane);
     const auto& [from, to] = std::pair(lane.from, lane.to);
     if (to.frame <= frame) {  // it has arrived
-      Set(lane.param, to.value);
+      Set(lane, to.value);
     } else if (lane.jumps) {
-      Set(lane.param, from.value);
+      Set(lane, from.value);
       again = std::min(again, to.frame);
     } else if (from.value == to.value) {
-      Set(lane.param, from.value);
+      Set(lane, from.value);
       again = std::min(again, std::max(nextPiece, to.frame / kPiece * kPiece));
     } else {
       const double way = static_cast<double>(frame - from.frame) / (to.frame - from.frame);
-      Set(lane.param, from.value + (to.value - from.value) * way);
+      Set(lane, from.value + (to.value - from.value) * way);
       again = std::min(again, nextPiece);
     }
   }
@@ -120,7 +127,7 @@ int Automation::Advance(int frame, int frames) {
 void Automation::End() {
   for (Lane& lane : mLanes) {
     while (lane.next < lane.count) TakePoint(lane);
-    Set(lane.param, lane.to.value);
+    Set(lane, lane.to.value);
   }
   mLanes.clear();
   Decide();

@@ -22,8 +22,9 @@ class Automation {
 
   Automation(HostedPlugin& plugin, const Vst3Host& host);
 
-  // [audio thread] `songMoves`: the host's transport plays, or has gone elsewhere
-  void Begin(v3_param_changes** changes, bool songMoves);
+  enum class Song { kRests, kPlaysOn, kJumps };  // the last one also when it starts
+  // [audio thread] `frames`: that the buffer has
+  void Begin(v3_param_changes** changes, Song song, int frames);
   // Sets the values of this frame. Returns the frame where that has to be done again, at most `frames`.
   int Advance(int frame, int frames);
   void End();  // the last points hold, wherever they lie
@@ -31,9 +32,10 @@ class Automation {
   // Hosts tell the editor's side of each value that they automate, a little late. True while such a value is
   // older than what the sound has got already. [any thread]
   bool IsAhead(int paramIdx) const;
-  // Hosts send what is turned among their own controls as they send automation. But that rests while the song
-  // does, and for a moment after it has moved. [any thread]
-  bool ComesByHand() const;
+  // Hosts send what is turned among their own controls as they send automation. But the values of all lanes
+  // come when the song starts, stops or goes elsewhere; what comes later without a lane is a hand's. [any
+  // thread]
+  bool MayComeByHand() const;
 
  private:
   struct Point {
@@ -45,26 +47,27 @@ class Automation {
     bool jumps;
     v3_param_value_queue** queue;
     int next, count;  // points
+    bool isByHand;    // or a lane that was told to play just now
     Point from, to;
   };
   static constexpr int64_t kNever = std::numeric_limits<int64_t>::min() / 2;
   static int64_t Now();
-  // What has come while the song rests: from a hand, or from a lane that was told to play just now? A hand's
-  // value comes once, a lane's with each buffer.
+  // What may have come from a hand, or from a lane: a hand's value comes once, a lane's with each buffer.
   struct Doubt {
     int param;
     bool came = true, moved = true;  // in this buffer
-    int repeats = 0;
+    int repeats = 0, moves = 0;
   };
   void TakePoint(Lane& lane);
-  void Set(int param, double normalized);
+  void Set(const Lane& lane, double normalized);
   void Decide();
 
   HostedPlugin& mPlugin;
   const Vst3Host& mHost;
   std::vector<Lane> mLanes;
   std::vector<Doubt> mDoubts;
-  bool mMayBeByHand = false;                       // the values of this buffer
+  int64_t mPlayed = 0;                             // frames, since it started or jumped
+  std::atomic<bool> mPlaysOn{false};               // for long enough
   std::unique_ptr<std::atomic<int64_t>[]> mSetAt;  // milliseconds, by parameter
   std::atomic<int64_t> mMovedAt{kNever};           // the song, last
 };

@@ -166,9 +166,10 @@ uint32_t Vst3Component::GetTimeNeeds() {
   return V3_PROCESS_CTX_NEED_TEMPO | V3_PROCESS_CTX_NEED_PROJECT_TIME | V3_PROCESS_CTX_NEED_TRANSPORT_STATE;
 }
 
-bool Vst3Component::TakeTime(const v3_process_context* context) {
-  mTime.playing = context && (context->state & V3_PROCESS_CTX_PLAYING);
-  if (!context) return false;
+Automation::Song Vst3Component::TakeTime(const v3_process_context* context, int frames) {
+  using Song = Automation::Song;
+  const bool played = std::exchange(mTime.playing, context && (context->state & V3_PROCESS_CTX_PLAYING));
+  if (!context) return Song::kRests;
   const auto knows = [&](uint32_t flag, double value) {
     return (context->state & flag) && std::isfinite(value);
   };
@@ -179,14 +180,17 @@ bool Vst3Component::TakeTime(const v3_process_context* context) {
     mTime.numerator = context->time_sig_numerator;
     mTime.denominator = context->time_sig_denom;
   }
-  const int64_t before = std::exchange(mSongFrame, context->project_time_in_samples);
-  return before != mSongFrame || mTime.playing;
+  // Some hosts don't count to the frame, or not at all.
+  const int64_t now = context->project_time_in_samples, away = std::abs(now - mNextFrame);
+  mNextFrame = now + (mTime.playing ? frames : 0);
+  if (mTime.playing) return played && away <= frames ? Song::kPlaysOn : Song::kJumps;
+  return away == 0 ? Song::kRests : Song::kJumps;
 }
 
 v3_result Vst3Component::Process(v3_process_data* data) {
   if (!data || data->symbolic_sample_size != V3_SAMPLE_32) return V3_INVALID_ARG;
-  const bool songMoves = TakeTime(data->ctx);
-  mAutomation.Begin(data->input_params, songMoves);
+  const Automation::Song song = TakeTime(data->ctx, data->nframes);
+  mAutomation.Begin(data->input_params, song, data->nframes);
   const v3_audio_bus_buffers* in = data->num_input_buses > 0 ? data->inputs : nullptr;
   v3_audio_bus_buffers* out = data->num_output_buses > 0 ? data->outputs : nullptr;
   const int frames = out && out->channel_buffers_32 ? data->nframes : 0;
@@ -316,7 +320,7 @@ v3_result Vst3Component::SetParam(uint32_t id, double normalized) {
   if (Automation::Has(*param, normalized)) return V3_OK;
   mPlugin->SetParameterFromHost(index, normalized);
   mPlugin->OnValueFromHost(index);
-  if (mAutomation.ComesByHand()) mPlugin->OnTurnedInHost(index);
+  if (mAutomation.MayComeByHand()) mPlugin->OnTurnedInHost(index);
   return V3_OK;
 }
 

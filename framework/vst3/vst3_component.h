@@ -80,7 +80,7 @@ class Vst3Component {
   const IParam* Param(uint32_t id) const { return mPlugin->GetParam(static_cast<int>(id)); }
   std::vector<int> ListParams() const;
   bool IsShown(int param) const;
-  bool TakeTime(const v3_process_context* context);  // whether the song has moved
+  Automation::Song TakeTime(const v3_process_context* context, int frames);
   void Render(const v3_audio_bus_buffers* in, v3_audio_bus_buffers* out, int frame, int frames);
 
   std::atomic<uint32_t> mReferences{1};
@@ -95,7 +95,7 @@ class Vst3Component {
   v3_process_setup mSetup{V3_REALTIME, V3_SAMPLE_32, kMostFrames, 44100};
   bool mIsActive = false;
   TimeInfo mTime;
-  int64_t mSongFrame = 0;
+  int64_t mNextFrame = 0;                                // of the song, if it goes on
   double mIn[2][kMostFrames]{}, mOut[2][kMostFrames]{};  // cleared: the first buffer finds their memory ready
 };
 

@@ -157,6 +157,37 @@ TEST_F(HostedSound, WhatIsTurnedInTheHostIsToldFromAutomation) {
   EXPECT_EQ(told.Get(kNothing), 0);
 }
 
+// Lanes begin before, or move with the song.
+TEST_F(HostedSound, WhatIsTurnedInTheHostWhileTheSongPlaysIsToldFromItsLanes) {
+  const std::vector<Line> still{{kGain, {{0, 0.9}}}}, ramp{{kGain, {{0, 0.1}, {30000, 0.9}}}},
+      step{{kGain, {{0, 0.1}, {29999, 0.1}, {30000, 0.9}}}};
+  const struct {
+    const char* name;
+    std::function<void(host::Instance&)> happens;
+    bool isByHand;
+  } cases[] = {
+      {"one value that stays", [&](host::Instance& its) { its.Play(Ones(1), 1, still); }, true},
+      {"one in the host's editor", [](host::Instance& its) { its.Set(kOffset, 1); }, true},
+      {"a ramp", [&](host::Instance& its) { its.Play(Ones(32000), 512, ramp); }, false},
+      {"a ramp of single values", [&](host::Instance& its) { its.Play(Ones(300), 1, ramp); }, false},
+      {"a step", [&](host::Instance& its) { its.Play(Ones(32000), 512, step); }, false},
+      {"the first value after a jump",
+       [&](host::Instance& its) {
+         its.GoTo(5'000'000);
+         its.Play(Ones(1), 1, still);
+       },
+       false},
+  };
+  for (const auto& [name, happens, isByHand] : cases) {
+    host::Instance playing(module);
+    playing.Start();
+    playing.Play(Ones(24000), 512);
+    happens(playing);
+    playing.Play(Ones(512), 64);
+    EXPECT_EQ(playing.Get(kNothing), isByHand) << name;
+  }
+}
+
 TEST_F(HostedSound, AStateComesBackWhole) {
   plug.Set(kGain, 0.3);
   plug.Set(kShape, 0.5);

@@ -390,19 +390,20 @@ float SongRecording::MeantLength(const Item& voice) const {
 
 void SongRecording::TakeMicrophone() {
   if (mModel.IsBeingEdited()) return;
-  bool isAlone = true;
+  bool hasCome = false;
   for (Item& voice : mServices.DrainMidiSeqMicRecording()) {
-    // Each pass is a step, without what is played since.
-    if (!isAlone && voice.start < mSungTo - kHair) mModel.Services().FlushMidiSequencerHistory();
+    if (hasCome && voice.start < mSungTo - kHair) mModel.Services().FlushMidiSequencerHistory();
     const float length = MeantLength(voice);
     mSungTo = EndOf(voice);
     if (length <= kHair) continue;
     Shorten(voice, length);
     PutVoice(std::move(voice));
-    isAlone = false;
+    hasCome = true;
   }
-  const bool hasTurned = mState == State::kOn && mServices.Now().beat < mSungTo - kHair;
-  if (!isAlone && hasTurned && !mTurnedAt) mModel.Services().FlushMidiSequencerHistory();
+  const bool isOfFormerPass = mState == State::kOn && mServices.Now().beat < mSungTo - kHair;
+  if (!hasCome || !isOfFormerPass) return;
+  mAwaitsVoice = false;
+  if (!mTurnedAt) mModel.Services().FlushMidiSequencerHistory();  // nobody waits for it any more
 }
 
 void SongRecording::PutVoice(Item voice) {
@@ -452,16 +453,19 @@ void SongRecording::FollowSong() {
   if (!wasPlaying) StartArmedRows();
   const bool isTime = mRecorder.Follow(mPlayed, Settings());
   if (isTime || (mState == State::kOff && (mRecorder.IsEmpty() || mRecorder.IsReady(mPlayed)))) Put();
-  if (wasPlaying && mPlayed.beat < before && mState == State::kOn)
+  if (wasPlaying && mPlayed.beat < before && mState == State::kOn) {
     mTurnedAt = mPlayed.clock - (mPlayed.beat - Settings().range.start);
+    mAwaitsVoice = mServices.IsMicArmed();
+  }
   EndPass();
 }
 
-// A pass is a step, with all that was struck in it: that may go into the song a moment later.
+// A pass is a step, with all that was struck and sung in it: that may go into the song a moment later.
 void SongRecording::EndPass() {
   if (!mTurnedAt) return;
   if (mRecorder.HasNotesBefore(*mTurnedAt)) Put();
-  if (mRecorder.HasNotesBefore(*mTurnedAt) && mPlayed.clock < *mTurnedAt + kLingers) return;
+  const bool isWhole = !mRecorder.HasNotesBefore(*mTurnedAt) && !mAwaitsVoice;
+  if (!isWhole && mPlayed.clock < *mTurnedAt + kLingers) return;
   mTurnedAt.reset();
   mModel.Services().FlushMidiSequencerHistory();
 }

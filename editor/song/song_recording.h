@@ -112,6 +112,7 @@ class SongRecording {
   float mSungTo = 0;  // the end of the take's last pass of the microphone
   bool mWasPlaying = false;
   std::optional<double> mTurnedAt;  // on the song's clock, until the pass before is a step
+  bool mAwaitsVoice = false;        // of that pass
   uint64_t mInstalls;
   bool mTakesKeys = true;
   bool mIsEditing = false;  // what was played comes into the song at this moment

@@ -120,6 +120,8 @@ std::string Rounded(const Project& song) {
 TEST_F(SongSungIn, UndoOfAWrongNoteLeavesTheVoiceThatWasSungBefore) {
   Install(8);
   Click(SongButton::kRecord);
+  PlayUntil(2);
+  Strike(60);
   PlayUntil(7.8);
   PlayUntil(0.3);
   AwaitVoices(1);
@@ -127,16 +129,17 @@ TEST_F(SongSungIn, UndoOfAWrongNoteLeavesTheVoiceThatWasSungBefore) {
   Strike(61);
   Undo();
   EXPECT_EQ(Rounded(Song()), "0-8 ");
-  EXPECT_EQ(Notes(), 0u);
+  EXPECT_EQ(Notes(), 1u);
   Strike(62);
   PlayUntil(5);
   Stop();
-  EXPECT_EQ(Notes(), 1u);
+  EXPECT_EQ(Notes(), 2u);
   EXPECT_EQ(Rounded(Song()), "0-8 0-5 ");
-  Undo();
-  EXPECT_EQ(Rounded(Song()), "0-8 ");
-  Undo();
-  EXPECT_EQ(Rounded(Song()), "");
+  for (const char* voices : {"0-8 ", ""}) {  // each with its note
+    Undo();
+    EXPECT_EQ(Rounded(Song()), voices);
+    EXPECT_EQ(Notes(), *voices ? 1u : 0u);
+  }
   EXPECT_FALSE(open.velmora.CanUndo());
 }
 

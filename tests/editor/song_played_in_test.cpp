@@ -745,6 +745,19 @@ class TakesOfHands : public SongPlayedIn {
 };
 
 TEST_F(TakesOfHands, ComeBackAsTheyWereHeard) {
+  Project song = Song();  // in which all rows bend three times, as far as these hands do or farther
+  song.tracks[kGlobalTrack].envelopes = {MakeEnvelope(kTargetPitchBend, {{0, 0.5f},
+                                                                         {3, 0.5f},
+                                                                         {3.1f, 0.1f},
+                                                                         {4, 0.1f},
+                                                                         {4.1f, 0.5f},
+                                                                         {12, 0.5f},
+                                                                         {13, 0.7f},
+                                                                         {13.1f, 0.5f},
+                                                                         {29, 0.5f},
+                                                                         {30, 0},
+                                                                         {30.1f, 0.5f}})};
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
   const auto record = [&] {
     open.velmora.Song().SetOscParamRecordActive(0, true);
     Play(0.05);

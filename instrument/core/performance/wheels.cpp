@@ -75,12 +75,14 @@ bool Wheels::HearsHand(Kind wheel, int block) const {
 
 double Wheels::Heard(Kind wheel, int block) const {
   const Hand& hand = mHands[wheel][block];
-  if (HearsHand(wheel, block)) return hand.stands;
+  const bool hears = HearsHand(wheel, block);
+  if (hears && !mRecorded) return hand.stands;
   double heard = 0;
   for (int whose = 0; whose < kWhose; ++whose) {
     const Line& line = mLines[wheel][block][whose];
-    const bool rests = mRecorded == whose && hand.hasTurned && hand.points[whose] == line.point;
-    if (!rests && std::fabs(line.value) > std::fabs(heard)) heard = line.value;
+    const bool waits = hand.hasTurned && hand.points[whose] == line.point;
+    const double value = mRecorded != whose || !(hears || waits) ? line.value : hears ? hand.stands : 0;
+    if (std::fabs(value) > std::fabs(heard)) heard = value;
   }
   return heard;
 }

@@ -8,8 +8,8 @@
 // The one place that knows where the wheels stand. A block hears the hand. Where the song has a line for the
 // wheel, it hears that, until a hand turns the wheel, and again once the wheel has come to rest. Of its own
 // line and that of all blocks, the one counts that is farther from rest. While the wheel is recorded, the
-// line that takes it comes back with its next point only, as it will in the take: that gives back what was
-// heard. [with the state lock held]
+// hand takes the place of the line that gets it, up to that line's next point, as it will in the take: that
+// gives back what was heard. [with the state lock held]
 class Wheels {
  public:
   explicit Wheels(EngineView& view) : mView(view) {}

@@ -67,6 +67,7 @@ class ClipPainter {
   }
 
   void Paint(const Item& clip, const IRECT& box, bool sounds) {
+    if (box.Empty()) return;  // it waits behind the song's end
     const bool isChosen = mTools.model.selection.Has(clip.identity);
     const float before = std::exchange(mCovered, std::max(mCovered, box.R));
     const IColor body = isChosen || sounds ? mStrongBody : mBody;

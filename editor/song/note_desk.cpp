@@ -23,14 +23,14 @@ constexpr int kHighestEmpty = 63;      // the upper key of a clip without notes,
 constexpr float kBelowEdge = 0.4f;  // of the keys in view: those below the last key of a part of the keyboard
 
 // How far behind a phrase its copy begins. Music comes a hair early and rings on: both ends count at the
-// nearest lines, and what fills more than half a bar takes whole ones, rests included. The last note that is
-// struck isn't covered.
-double RepeatAfter(double start, double last, double end, const BeatGrid& grid) {
+// nearest lines, and what fills more than half a bar takes whole ones, rests included. The beats that the
+// first and the last note mean aren't covered.
+double RepeatAfter(double start, double end, double first, double last, const BeatGrid& grid) {
   constexpr double kLate = 0.1;  // beats that an end rings on
   const bool isLong = end - start > grid.bar / 2 + kLate;
   const double step = isLong ? grid.bar : grid.step;
   const double filled = isLong ? SnapTo(end - start, step) : SnapTo(end, step) - SnapTo(start, step);
-  return std::max(filled, BehindNotes(start, last, step));
+  return std::max(filled, BehindNotes(first, last, step));
 }
 
 }  // namespace
@@ -219,10 +219,14 @@ void NoteDesk::Copy() {
   std::vector<Note> copied = CopyNotes(*clip, mChosen);
   if (copied.empty()) return;
   mCopied = std::move(copied);
-  const double start = mCopied.front().start, inSong = clip->start + start;
-  mCopiedLength = RepeatAfter(inSong, clip->start + mCopied.back().start, inSong + LengthOfNotes(mCopied),
-                              mTools.model.Grid());
-  mCopiedLead = inSong - MeantBeat(inSong);
+  const auto meant = [clip](const Note& note) {
+    const double on = double{clip->start} + note.start;
+    return MeantBeat(on, on + note.length);
+  };
+  const double start = mCopied.front().start, inSong = clip->start + start, first = meant(mCopied.front());
+  mCopiedLength =
+      RepeatAfter(inSong, inSong + LengthOfNotes(mCopied), first, meant(mCopied.back()), mTools.model.Grid());
+  mCopiedLead = inSong - first;
   mCopies.Begin(Cursor(), start + mCopiedLength);
   mTools.commands.CopyNotes(mChosen);  // for the song, and for others
 }

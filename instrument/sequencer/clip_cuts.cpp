@@ -67,8 +67,13 @@ double MeantBeat(double beat) {
   return std::fabs(beat - line) <= kBeside ? line : beat;
 }
 
+double MeantBeat(double start, double end) {
+  const double beat = MeantBeat(start);
+  return beat > start && !LiesBehind(start, end, beat) ? start : beat;
+}
+
 double BehindNotes(double first, double last, double step) {
-  return (std::floor((MeantBeat(last) - MeantBeat(first)) / step + kSameBeat) + 1) * step;
+  return (std::floor((last - first) / step + kSameBeat) + 1) * step;
 }
 
 bool AreAlike(const Note& a, const Note& b) {

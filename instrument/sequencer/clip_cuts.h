@@ -23,9 +23,11 @@ inline bool IsPlayed(const Note& note, const Item& clip) {
 
 // The half beat that a note means which lies a hair beside it. Others mean the place where they are.
 double MeantBeat(double beat);
+// Likewise, for a whole note: one that ends there doesn't mean it, such as the last one that swings.
+double MeantBeat(double start, double end);
 
 // How many beats behind a phrase its copy begins at least, in whole steps, so that it covers none of these
-// notes: what counts is where the first and the last one begin, not how long that one rings on.
+// notes: what counts is which beats the first and the last one mean, not how long that one rings on.
 double BehindNotes(double first, double last, double step);
 
 // The clip begins so many beats further on in its music. What lies before it then is hidden, and what was

@@ -35,15 +35,16 @@ bool GoesOnFrom(const Item& clip, const Item& next) {
 
 float ClipBoard::Stride(float bar) const {
   if (length < bar - kBeside) return length;
-  float last = start;
+  const double first = MeantBeat(start);
+  double last = first;
   for (const Entry& entry : entries) {
-    if (!entry.clip.samplePath.empty()) last = std::max(last, EndOf(entry.clip) - kLastWord);
-    // Whatever is played close to the end means no beat behind it.
-    const float latest = EndOf(entry.clip) - kBeside - kHair;
-    for (const Note& note : entry.clip.notes)
-      if (IsPlayed(note, entry.clip)) last = std::max(last, std::min(entry.clip.start + note.start, latest));
+    if (!entry.clip.samplePath.empty()) last = std::max(last, MeantBeat(EndOf(entry.clip) - kLastWord));
+    for (const Note& note : entry.clip.notes) {
+      const double on = double{entry.clip.start} + note.start;
+      if (IsPlayed(note, entry.clip)) last = std::max(last, MeantBeat(on, on + note.length));
+    }
   }
-  return std::max(std::round(length / bar) * bar, static_cast<float>(BehindNotes(start, last, bar)));
+  return std::max(std::round(length / bar) * bar, static_cast<float>(BehindNotes(first, last, bar)));
 }
 
 float ClipBoard::Room(float bar) const {

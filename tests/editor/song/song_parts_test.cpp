@@ -176,6 +176,8 @@ TEST(SongParts, SwingReachesTheEndOfAClip) {
     EXPECT_FLOAT_EQ(pulled.start + pulled.length, 4);
     song.Drag(song.X(3.78 + late), song.KeyY(60), song.X(0.3 + late), song.KeyY(60));
     EXPECT_FLOAT_EQ(song.Clip().notes[0].start, 0.25f + late);
+    song.tools.commands.Copy();
+    EXPECT_EQ(song.tools.model.clipboard.Stride(4), 4) << "and no bar is left out behind it";
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "instrument/sequencer/clipboard.h"
 #include "instrument/sequencer/joining.h"
 #include "instrument/sequencer/song_rows.h"
 
@@ -45,6 +46,26 @@ TEST(ClipCuts, AKeyThatIsStruckAgainAtTheCutStaysTwoNotes) {
   MoveStart(pulled, 4);
   MoveStart(pulled, -4);
   EXPECT_EQ(NotesText(pulled), NotesText(whole));
+}
+
+TEST(ClipCuts, ACopyLiesRightBehindAShortenedClip) {
+  struct Case {
+    float start, length;
+    float behind;
+  };
+  for (const Case& c : {Case{7.97f, 1, 8},  // the next bar's first note, which isn't played any more
+                        {7.9f, 0.1f, 8},    // it swings, but no further than to the line
+                        {7.97f, 0.04f, 8},  // a stroke
+                        {3.97f, 1, 8}}) {
+    Project song;
+    song.tracks[0].items = {MakeItem(0, 8, {MakeNote(0, 1, 60), MakeNote(c.start, c.length, 60)})};
+    PrepareForEditing(song);
+    EXPECT_EQ(CopyClips(song, Pick(song, {{0, 0}})).Stride(4), c.behind) << c.start;
+  }
+  Project take;  // whose last stroke came early, and is still in it
+  take.tracks[0].items = {MakeItem(0, 8.3f, {MakeNote(0, 1, 60), MakeNote(7.97f, 0.33f, 60)})};
+  PrepareForEditing(take);
+  EXPECT_EQ(CopyClips(take, Pick(take, {{0, 0}})).Stride(4), 12);
 }
 
 TEST(ClipCuts, WhatTheBeginningHidesComesBack) {

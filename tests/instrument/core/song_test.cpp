@@ -528,16 +528,20 @@ TEST_F(SongPlayed, AnArpeggioGoesOnWithANoteOfItsChordThatIsStruckAgain) {
   double rate = 0;
   while (SyncStepAt(rate).beats > 0.25) rate += 0.01;
   velmora.SendParameterValueFromUI(BlockParamIndex(0, BlockParam::kArpRate), rate);
-  Install(SongWith({MakeNote(0, 2, 60), MakeNote(0, 2, 64), MakeNote(0, 0.75f, 67),
-                    MakeNote(0.75f, 1.25f, 67), MakeNote(2, 2, 60), MakeNote(2, 2, 65)}));
-  Start();
-  std::vector<int> heard;
-  for (int step = 0; step < 10; ++step) {
-    player.Play(3000);
-    heard.push_back(static_cast<int>(velmora.Block(0).HeldNotes()._Find_first()));
-    player.Play(3000);
+  for (const float over : {0.f, 0.1f}) {  // that the first one rings over the next one
+    Install(SongWith({MakeNote(0, 2, 60), MakeNote(0, 2, 64), MakeNote(0, 0.75f + over, 67),
+                      MakeNote(0.75f, 1.25f, 67), MakeNote(2, 2, 60), MakeNote(2, 2, 65)}));
+    Start();
+    std::vector<int> heard;
+    for (int step = 0; step < 10; ++step) {
+      player.Play(3000);
+      heard.push_back(static_cast<int>(velmora.Block(0).HeldNotes()._Find_first()));
+      player.Play(3000);
+    }
+    EXPECT_EQ(heard, (std::vector{60, 64, 67, 60, 64, 67, 60, 64, 60, 65})) << over;
+    Stop();
+    player.Play(6000);
   }
-  EXPECT_EQ(heard, (std::vector{60, 64, 67, 60, 64, 67, 60, 64, 60, 65}));
 }
 
 TEST_F(SongPlayed, ABlockThatFollowsAnothersArpeggiatorPlaysItsTrack) {

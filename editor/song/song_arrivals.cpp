@@ -80,7 +80,7 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
     return services.Tell(stay ? "All oscillators have notes already: there is no free row."
                               : "No oscillator plays these keys. Look at SPLIT and at the notes under MIDI.");
 
-  const bool isAlone = !HasClips(song);
+  const bool isAlone = !HasClips(song) && !model.IsRecording();  // somebody may sing to its tempo
   const auto put = [&](Project& song) {
     const std::string_view reason = arrival.put(song, rows, goes);
     return reason.empty() ? WhyUnfit(song) : reason;

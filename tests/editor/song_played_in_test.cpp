@@ -1107,6 +1107,23 @@ TEST_F(SongPlayedIn, AnImportGoesWithItsTempoAndMeterInOneStep) {
   EXPECT_EQ(state(), after);
 }
 
+TEST_F(SongPlayedIn, AFileThatComesWhileSomebodySingsKeepsHisTempo) {
+  const TemporaryFolder folder;
+  const std::string path = (folder / "one.mid").string();
+  ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, 72)}}}, 90, 3, 4, 480)));
+  open.velmora.Song().SetMidiSeqMicArmed(true);
+  Click(SongButton::kRecord);
+  Play(1);
+  ASSERT_TRUE(Editor().TakeFile(path));
+  Play(1);
+  Click(SongButton::kPlay);
+  ASSERT_TRUE(open.Until([&] { return !open.velmora.Song().IsMidiSeqMicTakeWaiting(); }));
+  Play(0.1);
+  EXPECT_EQ(open.velmora.Song().GetMidiSeqTempo(), 120);
+  EXPECT_EQ(Written(), 1);
+  EXPECT_FALSE(Song().audioTracks[0].items.empty());
+}
+
 TEST_F(SongPlayedIn, ACancelledRenderLeavesNeitherFileNorRow) {
   Project song;
   song.length = 512;

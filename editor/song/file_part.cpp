@@ -195,7 +195,8 @@ void FilePart::ImportMidiFile(const std::string& path) {
     for (const int rows : SeatsFor(song, stage, tunes[t])) its.push_back(std::countr_zero(unsigned(rows)));
   }
   const MidiImportChoice first =
-      instrument != 0 ? MidiImportChoice(file->tracks, instrument) : MidiImportChoice(std::move(blocks));
+      instrument != 0 ? MidiImportChoice(file->tracks, instrument, model.Services().AreDrums(instrument))
+                      : MidiImportChoice(std::move(blocks));
   mEditor.Graphics()->ShowDialog([=, this]() -> std::unique_ptr<DialogControl> {
     return std::make_unique<MidiImportDialog>(std::filesystem::path(path).filename().string(), file->tracks,
                                               first, [=, this](const MidiImportChoice& choice) {

@@ -94,10 +94,13 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
       services.SetMidiSeqTimeSignature(arrival.timing.meterNum, arrival.timing.meterDen);
     }
     if (asleep != 0) services.SwitchBlocksOff(asleep);
-    SongEdit edit(model);
-    makeRoom(edit.song);
-    if (!put(edit.song).empty()) return edit.Cancel();
-    LinkTunes(edit.song, rows, before);
+    {
+      SongEdit edit(model);
+      makeRoom(edit.song);
+      if (!put(edit.song).empty()) return edit.Cancel();
+      LinkTunes(edit.song, rows, before);
+    }
+    model.ShareRoom(services.BlocksOn() & ~stage.on, false);
   });
   std::vector<uint32_t> taken;
   ForEachClip(model.Song(), [&](int, const Item& clip) {

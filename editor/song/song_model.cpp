@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <tuple>
 #include <unordered_set>
 
+#include "instrument/sequencer/band_level.h"
 #include "instrument/sequencer/limits.h"
 
 namespace editor {
@@ -145,8 +147,32 @@ bool SongModel::Commit(bool keepsStep) {
   return true;
 }
 
+// Each row would be as loud as a single one, and several are far too loud.
+void SongModel::ShareRoom(int woken, bool isPlaying) {
+  constexpr int kHand = 2;  // notes that it will play on a row that is still empty
+  const int on = mServices.BlocksOn() | woken;
+  if ((on & ~mServices.PlainBlocks()) != 0) return;
+  const int written = on & RowsWithNotes(mSong), rows = written | woken;
+  const int notes = MostNotesAtOnce(mSong, written) + kHand * std::popcount(unsigned(rows & ~written));
+  const double part = std::popcount(unsigned(rows)) > 1 ? BandLevel(notes) : 1;
+  // The way of a fader is the square root of its level.
+  const auto partOf = [&](int row) {
+    return std::pow(mServices.TrackLevel(row) / mServices.DefaultTrackLevel(row), 2);
+  };
+  int unset = 0, shared = woken;
+  for (int t = 0; t < kOscTracks; ++t) {
+    unset |= IsBandLevel(partOf(t)) << t;
+    shared |= (partOf(t) < 0.99) << t;
+  }
+  if ((shared & unset & rows) == 0) return;
+  for (int t = 0; t < kOscTracks; ++t)
+    if ((unset & (isPlaying ? woken : rows)) >> t & 1)
+      mServices.SetTrackLevel(t, std::sqrt(part) * mServices.DefaultTrackLevel(t));
+}
+
 // A plain block that comes to a finished sound is set as loud as the others there, or softer: a bare wave is
-// heard above what filters and envelopes have shaped. When its music leaves, it sleeps again.
+// heard above what filters and envelopes have shaped, and its chords still more. When its music leaves, it
+// sleeps again.
 void SongModel::BlendIn(int blocks) {
   constexpr double kBareLevel = 0.2;
   const int plain = mServices.PlainBlocks(), parts = mServices.BlocksOn() & ~plain;
@@ -154,9 +180,10 @@ void SongModel::BlendIn(int blocks) {
   double level = 0;
   for (int t = 0; t < kOscTracks; ++t)
     if (parts >> t & 1) level += mServices.TrackLevel(t) / std::popcount(unsigned(parts));
+  const int notes = std::max(MostNotesAtOnce(mSong, blocks & plain), 1);
+  level = std::min(level, kBareLevel) * std::pow(notes, -0.25);  // see BandLevel
   for (int t = 0; t < kOscTracks; ++t)
-    if ((blocks & plain) >> t & 1)
-      mServices.SetTrackLevel(t, std::min({level, kBareLevel, mServices.TrackLevel(t)}));
+    if ((blocks & plain) >> t & 1) mServices.SetTrackLevel(t, std::min(level, mServices.TrackLevel(t)));
   mWoken |= blocks & plain;
 }
 
@@ -195,6 +222,7 @@ void SongModel::WakeBlocks(int tracks) {
   if (sleeping == 0) return;
   mServices.RecordCopyAction([&] {
     BlendIn(sleeping);
+    ShareRoom(sleeping, true);
     mServices.SwitchBlocksOn(sleeping, keepsStepOpen);
   });
 }

@@ -86,6 +86,10 @@ class SongModel {
   // undo step. Edits do that by themselves; here it is for keys that are being played into the song. One that
   // belongs to a block that is on was switched off by hand, and stays so.
   void WakeBlocks(int tracks);
+  // Rows of a new sound that nobody has set get levels at which they fit together, once others are woken by
+  // keys or by music from elsewhere. The next piece may need less room, or more. While somebody plays, only
+  // those that wake get theirs.
+  void ShareRoom(int woken, bool isPlaying);
   int Sleeping(int tracks) const;  // of these, with all that belong to them
   void SetRecording(bool on);
   bool IsRecording() const { return mIsRecording; }  // or a bar is being counted in

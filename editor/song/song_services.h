@@ -54,6 +54,8 @@ class SongServices {
   // The lowest and the highest key that play it.
   virtual std::pair<int, int> KeysOf(int block) const = 0;
   virtual int BlocksOn() const = 0;  // that aren't switched off, bit by bit
+  // Whether those of these blocks that are on are a drum kit: no key has a tone of its own.
+  virtual bool AreDrums(int) const { return false; }
   // As a part of the undo step that is open, or of the next one that the song makes.
   virtual void SwitchBlocksOn(int blocks, bool editInProgress) = 0;
   virtual void SwitchBlocksOff(int blocks) = 0;

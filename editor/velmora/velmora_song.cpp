@@ -85,6 +85,16 @@ int VelmoraSong::BlocksOn() const {
   for (int b = 0; b < kNumBlocks; ++b) on |= mVelmora.BlockSwitch(b, BlockParam::kOscOn) << b;
   return on;
 }
+bool VelmoraSong::AreDrums(int blocks) const {
+  constexpr int kFewKeys = 3;  // a drum may lie on its neighbours' keys too
+  blocks &= BlocksOn();
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const auto [low, high] = KeysOf(b);
+    const bool isDrum = !mVelmora.BlockSwitch(b, BlockParam::kKeyTracking) || high - low < kFewKeys;
+    if ((blocks >> b & 1) && !isDrum) return false;
+  }
+  return blocks != 0;
+}
 void VelmoraSong::SwitchBlocksOn(int blocks, bool editInProgress) {
   mVelmora.Song().SwitchBlocks(blocks, true, editInProgress);
 }

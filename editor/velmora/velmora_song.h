@@ -28,6 +28,7 @@ class VelmoraSong final : public SongServices {
   bool HasListeningBlock() const override;
   std::pair<int, int> KeysOf(int block) const override;
   int BlocksOn() const override;
+  bool AreDrums(int blocks) const override;
   void SwitchBlocksOn(int blocks, bool editInProgress) override;
   void SwitchBlocksOff(int blocks) override;
   int PlainBlocks() const override;

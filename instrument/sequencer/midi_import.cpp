@@ -48,13 +48,14 @@ MidiImportChoice::MidiImportChoice(std::vector<std::vector<int>> blocks)
   SelectFrom(0);
 }
 
-MidiImportChoice::MidiImportChoice(const std::vector<ParsedMidiTrack>& tracks, int instrument)
+MidiImportChoice::MidiImportChoice(const std::vector<ParsedMidiTrack>& tracks, int instrument, bool isKit)
     : mInstrument(instrument) {
-  constexpr int kDrums = 9;  // the channel
-  const bool hasOthers =
-      std::any_of(tracks.begin(), tracks.end(), [](const auto& track) { return track.channel != kDrums; });
-  for (const ParsedMidiTrack& track : tracks)
-    mBlocks.push_back(hasOthers && track.channel == kDrums ? -1 : 0);
+  const auto isMeant = [=](const ParsedMidiTrack& track) {
+    constexpr int kDrums = 9;  // the channel
+    return (track.channel == kDrums) == isKit;
+  };
+  const bool hasNone = std::none_of(tracks.begin(), tracks.end(), isMeant);
+  for (const ParsedMidiTrack& track : tracks) mBlocks.push_back(hasNone || isMeant(track) ? 0 : -1);
 }
 
 int MidiImportChoice::Selected() const {

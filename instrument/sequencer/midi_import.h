@@ -16,8 +16,9 @@ class MidiImportChoice {
   // Each comes at most to one block, and each block takes at most one. For each track the blocks that can
   // play it, the best one in front; one that none can play doesn't come by itself.
   explicit MidiImportChoice(std::vector<std::vector<int>> blocks);
-  // One instrument, which lies on these rows, plays any number of them; at first all but the drums.
-  MidiImportChoice(const std::vector<ParsedMidiTrack>& tracks, int instrument);
+  // One instrument, which lies on these rows, plays any number of them: at first all but the drums, or a kit
+  // the drums alone. Where there is nothing else, it plays that.
+  MidiImportChoice(const std::vector<ParsedMidiTrack>& tracks, int instrument, bool isKit = false);
 
   bool IsTogether() const { return mInstrument != 0; }
   int Count() const { return static_cast<int>(mBlocks.size()); }

@@ -364,6 +364,57 @@ TEST_F(SongPlayedIn, APlainOscillatorThatJoinsAFinishedSoundIsAsLoudAsTheOthers)
   EXPECT_EQ(Written(), 0b11);
 }
 
+// Four chords at once, which would be far beyond full scale, then a melody.
+TEST_F(SongPlayedIn, ABandInANewSoundFitsAndASingleRowIsAsLoudAsEver) {
+  TemporaryFolder folder;
+  const std::string path = (folder / "band.mid").string();
+  const auto volume = [&](int row) { return open.Value(BlockParamIndex(row, BlockParam::kVolume)); };
+  const auto import = [&](int rows) {
+    std::vector<ExportMidiTrack> tracks;
+    for (int t = 0; t < rows; ++t) {
+      std::vector<Note> notes;
+      for (int beat = 0; beat < 4; ++beat)
+        for (const int key : {0, 4, 7}) notes.push_back(MakeNote(beat, 0.9f, 40 + 7 * t + key));
+      tracks.push_back({"T", notes});
+    }
+    ASSERT_TRUE(WriteFile(path, WriteMidiSong(tracks, 120, 4, 4, 480)));
+    ASSERT_TRUE(Editor().TakeFile(path));
+    Play(0.1);
+    ASSERT_EQ(open.Graphics().IsDialogOpen(), rows > 1);
+    if (rows > 1) open.Graphics().AnswerDialog("Import (" + std::to_string(rows) + ")");
+    Play(0.1);
+  };
+  const double usual = volume(0);
+  import(4);
+  EXPECT_EQ(Written(), 0b1111);
+  open.velmora.Song().SetMidiSequencerTransport(true, 0);
+  const double peak = Play(2);
+  EXPECT_LT(peak, 1);
+  EXPECT_GT(peak, 0.5);
+  open.velmora.Song().SetMidiSequencerTransport(false, 0);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(volume(0), usual);
+  EXPECT_TRUE(open.velmora.RedoParamChange());
+
+  open.velmora.SendParameterValueFromUI(BlockParamIndex(1, BlockParam::kVolume), 0.3);  // by hand
+  const double set = volume(1);
+  import(2);
+  EXPECT_EQ(Written(), 0b11);
+  EXPECT_EQ(volume(1), set);
+  EXPECT_LT(volume(0), usual);
+  import(1);
+  EXPECT_EQ(Written(), 0b1);
+  EXPECT_NEAR(volume(0), usual, 1e-6);
+
+  Editor().Tools().model.ChooseRow(2);
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Click(SongButton::kPlay);
+  EXPECT_EQ(Written(), 0b101);
+  EXPECT_NEAR(volume(0), usual, 1e-6) << "it was playing";
+  EXPECT_LT(volume(2), usual);
+}
+
 TEST_F(SongPlayedIn, AMidiFilePlaysAllRowsThatTheKeysPlay) {
   SwitchOn(0b1011);
   TemporaryFolder folder;

@@ -106,6 +106,9 @@ TEST(MidiImport, OneInstrumentPlaysAllTracksButTheDrums) {
   MidiImportChoice choice(file.tracks, 0b11);
   EXPECT_EQ(choice.Selected(), 9);
   EXPECT_FALSE(choice.IsSelected(3));
+  const MidiImportChoice kit(file.tracks, 0b11, true);
+  EXPECT_EQ(kit.Selected(), 1);
+  EXPECT_TRUE(kit.IsSelected(3));
   choice.Toggle(0);
   EXPECT_EQ(choice.Rows(), (ImportedRows{0, 3, 3, 0, 3, 3, 3, 3, 3, 3}));
   choice.SelectFrom(0);
@@ -113,6 +116,8 @@ TEST(MidiImport, OneInstrumentPlaysAllTracksButTheDrums) {
   file.tracks.erase(file.tracks.begin(), file.tracks.begin() + 3);
   file.tracks.resize(1);
   EXPECT_EQ(MidiImportChoice(file.tracks, 1).Selected(), 1) << "there is nothing else";
+  file.tracks[0].channel = 0;
+  EXPECT_EQ(MidiImportChoice(file.tracks, 1, true).Selected(), 1) << "likewise";
 }
 
 // Rows 2, 3 and 5 are one instrument.

@@ -11,6 +11,7 @@ using namespace velmora_seq;
 namespace {
 
 constexpr double kFrameAfter = 0.25;                 // seconds
+constexpr float kBesideStart = 10;                   // units: a line that begins there begins with the song
 constexpr float kBend = 0.015f, kFineBend = 0.005f;  // for each unit of the way
 
 LanePlaces PlacesOf(const SongTools& tools, const LaneDesk::Place& place) {
@@ -95,7 +96,9 @@ class Draw final : public SongGesture {
  public:
   Draw(SongTools& tools, LaneDesk& desk, const SongPointer& at)
       : mTools(tools), mDesk(desk), mEdit(tools.model), mLine(*desk.Lane(), tools.model.Song().length) {
-    Move(at);
+    SongPointer from = at;
+    if (const float start = tools.model.view.time.XOf(0); at.x < start + kBesideStart) from.x = start;
+    Move(from);
   }
   SongGesturePtr Move(const SongPointer& at) override {
     if (!mDesk.Lane()) return nullptr;

@@ -36,15 +36,13 @@ PointChoice PutLine(AutomationEnvelope& lane, const Points& curve, float songLen
   return points;
 }
 
-// What is left of the old line between a curve and the one that begins there. Gives the latter's place then.
-int DropSliver(Points& points, int second, float longest) {
-  int first = second - 1;
-  if (first > 0 && points[second].beat - points[first].beat < kJump) --first;
-  if (first < 1 || points[second].beat - points[first].beat > longest) return second;
-  if (points[first].beat - points[first - 1].beat > kJump) return second;
-  points[first - 1].shape = kShapeInstant;
-  points.erase(points.begin() + first, points.begin() + second);
-  return first;
+// A hand that draws a curve up to a bar lets go a little before. There the line jumps back to the old one,
+// which goes on over the bar without a point of its own.
+bool IsSliver(const Points& points, int start, float bar, float longest) {
+  if (start < 1 || start >= std::ssize(points) || points[start].beat - points[start - 1].beat > kJump)
+    return false;
+  const bool goesOn = start + 1 == std::ssize(points) || points[start + 1].beat > bar + longest;
+  return goesOn && points[start].beat <= bar && bar - points[start].beat <= longest;
 }
 
 }  // namespace
@@ -82,24 +80,21 @@ CopiedPoints CopyPoints(const AutomationEnvelope& lane, const PointChoice& point
   std::vector<int> chosen;
   for (const int i : points)
     if (i >= 0 && i < std::ssize(all)) chosen.push_back(i);
-  const auto way = [&](int from, int to) { return all[to].beat - all[from].beat; };
   // A frame takes both ends of a jump at its edge. The outer one belongs to what lies beside the curve.
-  if (chosen.size() > 3 && chosen[0] == 0 && way(0, chosen[1]) <= sliver && way(chosen[1], chosen[2]) < kJump)
-    chosen.erase(chosen.begin());
-  if (chosen.size() > 2 && way(chosen[0], chosen[1]) < kJump) chosen.erase(chosen.begin());
-  if (chosen.size() > 2 && way(chosen.end()[-2], chosen.back()) < kJump) chosen.pop_back();
+  if (chosen.size() > 2 && all[chosen[1]].beat - all[chosen[0]].beat < kJump) chosen.erase(chosen.begin());
+  const float end = chosen.empty() ? 0 : all[chosen[0]].beat + length;
+  if (chosen.size() > 2 && IsSliver(all, chosen.back(), end, sliver)) chosen.pop_back();
 
   CopiedPoints copied{.sliver = sliver};
   for (const int i : chosen) copied.points.push_back(all[i]);
   const float rest = length - copied.Length();
   if (chosen.size() < 2 || rest < kJump) return copied;
-  const int last = chosen.back(), count = static_cast<int>(all.size());
-  const bool isEnd = last + 1 < count && way(last, last + 1) < kJump;  // of a line that was drawn
-  const int next = last + 1 + isEnd;
-  const bool isFree = next >= count || way(last, next) > rest - kJump;
-  if (!isFree || (isEnd && rest > sliver)) return copied;
-  copied.rest =
-      isEnd ? FlatLane(lane.target, "", all[last].value, rest) : SliceAutomation(lane, all[last].beat, rest);
+  const int last = chosen.back();
+  if (IsSliver(all, last + 1, end, sliver)) {
+    copied.rest = FlatLane(lane.target, "", all[last].value, rest);
+  } else if (last + 1 == std::ssize(all) || all[last + 1].beat > end - kJump) {
+    copied.rest = SliceAutomation(lane, all[last].beat, rest);
+  }
   return copied;
 }
 
@@ -125,10 +120,17 @@ PointChoice PastePoints(AutomationEnvelope& lane, const CopiedPoints& copied, fl
       points.push_back(point);
     }
   }
-  const PointChoice pasted = PutLine(lane, points, songLength);
-  const int first = DropSliver(lane.points, *pasted.begin(), copied.sliver);
+  const float start = points.front().beat;
+  const int before = static_cast<int>(PlaceOf(lane.points, start) - lane.points.begin()) - 1;
+  const bool joins = points.size() > 1 && IsSliver(lane.points, before, start, copied.sliver);
+  PointChoice pasted = PutLine(lane, points, songLength);
+  if (!joins) return pasted;
+  // The curve before it lasts until there.
+  const int gone = *pasted.begin() - before;
+  lane.points[before - 1].shape = kShapeInstant;
+  lane.points.erase(lane.points.begin() + before, lane.points.begin() + before + gone);
   PointChoice moved;
-  for (const int i : pasted) moved.insert(i - *pasted.begin() + first);
+  for (const int i : pasted) moved.insert(i - gone);
   return moved;
 }
 

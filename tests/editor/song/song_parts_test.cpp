@@ -685,6 +685,17 @@ TEST(SongParts, APointIsMeantAloneOnceItsLineIsDrawn) {
   EXPECT_EQ(points.size(), drawn - 1);
 }
 
+// No hand meets the very edge, and the old line would be heard for a moment.
+TEST(SongParts, ALineThatIsDrawnFromTheEdgeBeginsWithTheSong) {
+  Song song(OneClip());
+  song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));
+  const LanePlaces places(song.tools.places, *song.tools.places.Find(0), 0);
+  song.Window().Advance(1);
+  song.Click(places.Of(LaneButton::kDraw));
+  song.Drag(song.X(0) + 6, places.YOf(0.2f), song.X(9), places.YOf(0.9f));
+  EXPECT_NEAR(song.fake.song.tracks[0].envelopes.at(0).Evaluate(0, 0), 0.2f, 0.01);
+}
+
 // What is played into a lane moves the places of its points in the list.
 TEST(SongParts, ChosenPointsStayChosenWhateverIsRecordedBeforeThem) {
   Project project = OneClip();

@@ -86,15 +86,34 @@ TEST(LaneEdits, ACopiedCurveTakesThePlaceOfWhatLiesThere) {
 TEST(LaneEdits, DrawnCurvesInARowJoin) {
   AutomationEnvelope drawn = MakeEnvelope(0, {{0, 1}, {32, 1}});
   LineDraw line(drawn, 32);
-  for (const auto& [beat, value] : {std::pair(0.1f, 0.1f), {4.f, 0.5f}, {7.8f, 0.1f}})
+  for (const auto& [beat, value] : {std::pair(4.1f, 0.1f), {8.f, 0.5f}, {11.8f, 0.1f}})
     line.DrawTo(drawn, beat, value);
-  for (const PointChoice& framed : {PointChoice{0, 1, 2, 3, 4, 5}, {2, 3, 4}}) {
+  for (const PointChoice& framed : {PointChoice{1, 2, 3, 4, 5}, {2, 3, 4}}) {
     AutomationEnvelope lane = drawn;
     const CopiedPoints copied = CopyPoints(lane, framed, 8, 0.4f);
-    for (const float beat : {8, 16}) PastePoints(lane, copied, beat, 32);
-    for (float beat = 0.11f; beat < 24; beat += 0.02f) EXPECT_LT(lane.Evaluate(beat, 0), 0.51f) << beat;
-    EXPECT_EQ(lane.Evaluate(24.1f, 0), 1);
+    for (const float beat : {12, 20}) PastePoints(lane, copied, beat, 32);
+    for (float beat = 4.11f; beat < 28; beat += 0.02f) EXPECT_LT(lane.Evaluate(beat, 0), 0.51f) << beat;
+    EXPECT_EQ(lane.Evaluate(28.1f, 0), 1);
   }
+}
+
+// Also where it jumps right before a bar: that is meant.
+TEST(LaneEdits, ACopiedRhythmIsTheSameRhythm) {
+  AutomationEnvelope lane = MakeEnvelope(0, {{0, 1}});
+  const auto jump = [&](float beat, float value) {
+    lane.points.push_back({beat - 0.0001f, lane.points.back().value});
+    lane.points.push_back({beat, value});
+  };
+  for (int bar = 0; bar < 2; ++bar)
+    for (const auto& [beat, value] : {std::pair(0.125f, 0.f), {2.f, 0.5f}, {3.875f, 1.f}, {4.f, 0.8f}})
+      jump(4 * bar + beat, value);
+  const AutomationEnvelope source = lane;
+  PointChoice framed;
+  for (int i = 0; lane.points[i].beat < 4.0001f; ++i) framed.insert(i);
+  const CopiedPoints copied = CopyPoints(lane, framed, 4, 0.2f);
+  for (const float beat : {4, 8, 12}) PastePoints(lane, copied, beat, 32);
+  for (float beat = 0.01f; beat < 16; beat += 0.02f)
+    EXPECT_EQ(lane.Evaluate(beat, 0), source.Evaluate(std::fmod(beat, 4.f), 0)) << beat;
 }
 
 TEST(LaneEdits, ASinglePointGoesIntoTheLineThatIsThere) {

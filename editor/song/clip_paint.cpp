@@ -222,7 +222,9 @@ void PaintUnheard(IGraphics& g, const SongTools& tools, const RowPlace& place, c
   const auto last = std::max_element(clips.begin(), clips.end(),
                                      [](const Item& a, const Item& b) { return EndOf(a) < EndOf(b); });
   const IRECT clip = p.Clip(tools.model.view.time, place, *last);
-  const bool isChosen = tools.model.selection.Has(last->identity);  // a pull at others scrolls
+  const bool isChosen = std::any_of(clips.begin(), clips.end(), [&](const Item& clip) {
+    return tools.model.selection.Has(clip.identity);  // a pull at others scrolls
+  });
   const std::string text = std::string("TO HEAR IT, ") + (isChosen ? "PULL" : "TAP IT, THEN PULL") +
                            " IT ONTO \"+ ADD AUDIO TRACK\"";
   const IText style(12 * u, COLOR_WHITE, kBoldFont);

@@ -165,6 +165,36 @@ TEST_F(SongSungIn, ABrokenOffRoundIsTakenBackOrDeletedAlone) {
   EXPECT_EQ(Rounded(Song()), "0-4 ");
 }
 
+TEST_F(SongSungIn, ALateEndGivesWayToTheTakeThatGoesOnFromTheNextBar) {
+  Install(16);
+  for (const double from : {0.0, 8.0}) {
+    Desk().SetMidiSequencerTransport(false, from);
+    Play(0.1);
+    Click(SongButton::kRecord);
+    PlayUntil(from + 4);
+    PlayUntil(from + 4.6);
+    if (from == 0) PlayUntil(8.6);
+    Stop();
+  }
+  EXPECT_EQ(Song().audioTracks[0].items.at(0).length, 8);
+  EXPECT_EQ(Rounded(Song()), "0-8 8-13 ");
+}
+
+// It may have heard something by then.
+TEST_F(SongSungIn, RecAfterTheButtonOfARowGoesOnWithAnArmedMicrophone) {
+  Install(8);
+  Desk().SetOscParamRecordActive(0, true);
+  Play(0.1);
+  PlayUntil(2);
+  Click(SongButton::kRecord);
+  EXPECT_TRUE(Desk().mSequencer.mSeqRecording);
+  PlayUntil(5);
+  Stop();
+  EXPECT_EQ(Rounded(Song()), "0-5 ");
+  Undo();
+  EXPECT_EQ(Rounded(Song()), "");
+}
+
 // The voice itself comes a moment later.
 TEST_F(SongSungIn, WhoTakesBackARoundRightAfterItsEndTakesThatOne) {
   Install(16, {0, 4});

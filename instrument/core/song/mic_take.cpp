@@ -48,7 +48,7 @@ MicTake::Played MicTake::Answered(int64_t frame) const {
 
 // Another tempo only goes on where the last one ended.
 bool MicTake::Begin(Stretch next, int64_t frame) {
-  const auto most = std::min(static_cast<int64_t>(kBefore * next.sampleRate), int64_t{kRemembered / 2});
+  const auto most = std::min(static_cast<int64_t>(kBefore * next.sampleRate), int64_t{kRemembered * 3 / 4});
   next.before = IsNext(next) ? 0 : static_cast<int>(std::min(most, frame - mHeardSince));
   next.number = mCaptured.number + 1;
   if (!mStretches.Push(next)) return false;

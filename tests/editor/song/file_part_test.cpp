@@ -399,8 +399,10 @@ TEST(FilePart, ARenderBecomesATrackThatIsAsLoud) {
   EXPECT_EQ(song.files.to, 12);
   song.Window().Advance(0.1);
   EXPECT_EQ(song.part.LabelOf(SongButton::kRender), "RENDER 25%");
+  song.fake.SetMidiSeqTempo(0.75 * song.fake.song.tempo);
   song.files.End({true, "", 0.5});
   EXPECT_EQ(RowText(song.fake.song, kFirstAudioRow + 1), "4+8");
+  EXPECT_FLOAT_EQ(song.fake.song.audioTracks[1].items.at(0).rate, 0.75f) << "it stays on the beat";
   EXPECT_EQ(song.fake.song.audioTracks[1].gain, 0.5f);
   EXPECT_EQ(song.fake.steps.size(), 1u);
   const SongModel& model = song.song->Tools().model;

@@ -2,6 +2,7 @@
 
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 
@@ -97,6 +98,8 @@ BarMeter VelmoraKeys::Meter() const {
   return {numerator, denominator};
 }
 bool VelmoraKeys::SetMeter(const BarMeter& meter) {
+  // Or the song would count as empty, and get shorter than what was just played.
+  if (ISequencerEditor* song = mVelmora.Song().Editor()) song->StoreRecorded(false);
   const Velmora::EditScope edit(mVelmora);  // it changes the song's length
   mVelmora.Song().KeepTimingInStep();
   mVelmora.Song().SetMidiSeqTimeSignature(meter.numerator, meter.denominator);

@@ -9,6 +9,7 @@
 
 #include "editor/shared_files.h"
 #include "editor/song/midi_seq_overlay.h"
+#include "editor/velmora/velmora_keys.h"
 #include "editor/velmora/velmora_record.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_desk.h"
@@ -731,6 +732,22 @@ TEST_F(SongPlayedIn, WhoeverChangesTempoMeterOrRoutesMeanwhileLosesNoNote) {
   }
   for (int key = kFirst; key < kFirst + kKeys; ++key) EXPECT_EQ(found[key], 1) << key;
   EXPECT_GT(last, 10);
+}
+
+TEST_F(SongPlayedIn, ANewMeterInTheFirstTakeLeavesItItsRoom) {
+  Click(SongButton::kRecord);
+  PlayUntil(13);
+  Strike(60, 0.2);
+  Play(0.2);
+  EXPECT_TRUE(VelmoraKeys(open.velmora, [] {}).SetMeter({3, 4}));
+  Play(0.1);
+  EXPECT_GT(Beat(), 13) << "it goes on";
+  Strike(62, 0.2);
+  Click(SongButton::kPlay);
+  Play(0.1);
+  EXPECT_EQ(Song().length, 18);
+  EXPECT_EQ(RowText(Song(), 0), "12+4");
+  EXPECT_EQ(Song().tracks[0].items[0].notes.size(), 2u);
 }
 
 // Bends that are held, a mod wheel that stays up, a knob that is pulled twice; then another take over half of

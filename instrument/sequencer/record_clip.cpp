@@ -33,18 +33,12 @@ int ClipOver(const Track& track, float place) {
   return -1;
 }
 
-// It was struck a hair before a line, for what lies behind that.
-bool MeansNext(double start, double ends, double line) {
-  const double before = line - start;
-  return before <= 0 || (before <= kBeside && before < ends - line);
-}
-
 // The clip that is seen where a note begins, or behind that if it came a hair early. -1 for none.
 int ClipMeant(const Track& track, double start, double ends) {
   const int there = ClipOver(track, static_cast<float>(start));
-  if (there >= 0 && !MeansNext(start, ends, EndOf(track.items[there]))) return there;
+  if (there >= 0 && !LiesBehind(start, ends, EndOf(track.items[there]))) return there;
   for (int i = static_cast<int>(track.items.size()) - 1; i >= 0; --i)
-    if (track.items[i].start > start && MeansNext(start, ends, track.items[i].start)) return i;
+    if (track.items[i].start > start && LiesBehind(start, ends, track.items[i].start)) return i;
   return -1;
 }
 
@@ -57,7 +51,7 @@ bool IsLast(const Track& track, float start, float place) {
 
 // What counts is where a note begins. The end of a clip may cut what rings on a little.
 bool HasRoom(double start, double ends, double clipEnd) {
-  return !MeansNext(start, ends, clipEnd) && ends < clipEnd + kRingsOn;
+  return !LiesBehind(start, ends, clipEnd) && ends < clipEnd + kRingsOn;
 }
 
 }  // namespace

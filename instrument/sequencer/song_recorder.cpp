@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "instrument/sequencer/automation.h"
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
 
@@ -48,7 +49,7 @@ float NextNote(const Project& song, const RecordedCurve& curve) {
   ForEachClip(song, [&](int row, const Item& clip) {
     if (curve.track != kGlobalTrack && row != curve.track) return;
     for (const Note& note : clip.notes)
-      if (clip.start + note.start >= end && note.start < clip.length)
+      if (clip.start + note.start >= end && IsPlayed(note, clip))
         next = std::min(next, clip.start + note.start);
   });
   return next - kBefore;

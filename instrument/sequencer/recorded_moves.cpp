@@ -10,13 +10,17 @@
 namespace velmora_seq {
 namespace {
 
-constexpr double kRest = 0.35;          // seconds after which a wheel was let go
+constexpr double kRest = 0.35;          // seconds after which a knob was let go; a wheel rests at once
 constexpr double kPause = 0.1;          // seconds after which a value has stayed, not moved slowly
 constexpr float kShortestMove = 0.02f;  // beats
 constexpr double kJump = 0.05;          // beats by which the song's place may differ from its clock
 constexpr float kStep = 0.0001f;        // beats between a value that stayed and the next one
 constexpr float kTolerance = 0.002f;    // of the thinned curve
 constexpr float kSteady = 0.02f;        // a hand that holds a wheel moves it by less
+
+double RestsAfter(int32_t target) {
+  return RestOfWheel(target) ? kPause : kRest;
+}
 
 float FromRest(int32_t target, float value) {
   return std::fabs(value - RestOfWheel(target).value_or(value));
@@ -52,39 +56,45 @@ void RecordedMoves::Move(int track, int32_t target, float value, const SongTime&
   const auto begin = [&] {
     return Movement{{track, target, {{static_cast<float>(at.beat), value}}, static_cast<float>(range.end)},
                     at,
+                    at.seconds,
                     range,
                     held};
   };
   if (movement == mMovements.end()) {
     mMovements.push_back(begin());
-  } else if (!movement->held && at.seconds - movement->last.seconds >= kRest) {
+  } else if (!movement->held && at.seconds - movement->moved >= RestsAfter(target)) {
     Finish(*movement);
     *movement = begin();
   } else {
     movement->held = held;
     Extend(*movement, at, value);
+    movement->moved = at.seconds;
   }
 }
 
-// Between two values the curve leads straight; after a pause it steps, since that is what was heard. Where
-// the song went back to the beginning of the range, one curve ends and another begins.
+// Between two values the curve leads straight; after a pause it steps, since that is what was heard.
 void RecordedMoves::Extend(Movement& movement, const SongTime& to, float value) {
+  FollowTurn(movement, to);
+  if (movement.waits && Waits(movement, to, value)) return;
+  std::vector<AutomationPoint>& points = movement.curve.points;
+  if (to.seconds - movement.moved > kPause) Add(points, to.beat - kStep, points.back().value);
+  Add(points, to.beat, value);
+}
+
+// Where the song went back to the beginning of the range, one curve ends and another begins.
+void RecordedMoves::FollowTurn(Movement& movement, const SongTime& to) {
+  const SongTime last = std::exchange(movement.last, to);
+  const double runsTo = last.beat + to.clock - last.clock;
+  if (std::fabs(runsTo - to.beat) <= kJump) return;
   std::vector<AutomationPoint>& points = movement.curve.points;
   const float before = points.back().value;
-  const double runsTo = movement.last.beat + to.clock - movement.last.clock;
-  if (std::fabs(runsTo - to.beat) > kJump) {
-    const bool wrapped = runsTo >= movement.range.end - kJump && to.beat >= movement.range.start;
-    if (wrapped) Add(points, movement.range.end, before);
-    Finish(movement);
-    movement.isTaken = false;
-    points = {{static_cast<float>(wrapped ? movement.range.start : to.beat), before}};
-    movement.waits = !std::exchange(movement.isStruckFor, false) && RestOfWheel(movement.curve.target);
-    movement.reach = 1;
-  }
-  if (movement.waits && Waits(movement, to, value)) return;
-  if (to.seconds - movement.last.seconds > kPause) Add(points, to.beat - kStep, before);
-  Add(points, to.beat, value);
-  movement.last = to;
+  const bool wrapped = runsTo >= movement.range.end - kJump && to.beat >= movement.range.start;
+  if (wrapped) Add(points, movement.range.end, before);
+  Finish(movement);
+  points = {{static_cast<float>(wrapped ? movement.range.start : to.beat), before}};
+  movement.isTaken = false;
+  movement.waits = !std::exchange(movement.isStruckFor, false) && RestOfWheel(movement.curve.target);
+  movement.reach = 1;
 }
 
 // A wheel that comes down isn't moved on.
@@ -94,10 +104,8 @@ bool RecordedMoves::Waits(Movement& movement, const SongTime& to, float value) {
   movement.reach = std::min(movement.reach, FromRest(target, now.value));
   now.beat = static_cast<float>(to.beat);
   movement.waits = FromRest(target, value) < movement.reach + kSteady;
-  if (!movement.waits) return false;
-  now.value = value;
-  movement.last = to;
-  return true;
+  if (movement.waits) now.value = value;
+  return movement.waits;
 }
 
 void RecordedMoves::WaitForKeys() {
@@ -111,7 +119,7 @@ void RecordedMoves::Strike(int tracks, double start, const SongTime& at) {
     const int track = movement.curve.track;
     if (!movement.held || !RestOfWheel(movement.curve.target)) continue;
     if (track != kGlobalTrack && !(tracks >> track & 1)) continue;
-    Extend(movement, at, movement.curve.points.back().value);
+    FollowTurn(movement, at);
     const bool isEarly = start + movement.range.Length() / 2 < at.beat;
     movement.isStruckFor |= isEarly;
     if (isEarly || !std::exchange(movement.waits, false)) continue;
@@ -147,13 +155,13 @@ void RecordedMoves::LetGoAll(const SongTime& at) {
 
 bool RecordedMoves::HasDone(const SongTime& now) const {
   return !mDone.empty() || std::any_of(mMovements.begin(), mMovements.end(), [&](const Movement& movement) {
-    return !movement.held && now.seconds - movement.last.seconds >= kRest;
+    return !movement.held && now.seconds - movement.moved >= RestsAfter(movement.curve.target);
   });
 }
 
 std::vector<RecordedCurve> RecordedMoves::Take(const SongTime& now) {
   LetGoIf(now, [&](const Movement& movement) {
-    return !movement.held && now.seconds - movement.last.seconds >= kRest;
+    return !movement.held && now.seconds - movement.moved >= RestsAfter(movement.curve.target);
   });
   for (Movement& movement : mMovements) {
     std::vector<AutomationPoint>& points = movement.curve.points;

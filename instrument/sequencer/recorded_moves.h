@@ -43,6 +43,7 @@ class RecordedMoves {
   struct Movement {
     RecordedCurve curve;  // from where the song went back last, or from what was taken
     SongTime last;
+    double moved = 0;  // seconds, when the hand did that last
     BeatRange range;
     bool held = false;
     bool isTaken = false;      // its first point was
@@ -51,6 +52,7 @@ class RecordedMoves {
     float reach = 1;           // how far from its rest a wheel that waits has been since at least
   };
   void Extend(Movement& movement, const SongTime& to, float value);
+  void FollowTurn(Movement& movement, const SongTime& to);
   bool Waits(Movement& movement, const SongTime& to, float value);
   void Finish(Movement& movement);
   template <class F>

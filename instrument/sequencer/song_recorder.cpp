@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "instrument/sequencer/automation.h"
@@ -97,9 +98,12 @@ void SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& s
                            bool everything) {
   const auto notes = everything ? mKeys.TakeAll() : mKeys.TakePast(now.clock);
   std::vector<RecordedCurve> curves = mMoves.Take(now);
-  // A wheel that was left up, or down, is so until the next older note: that keeps its own bend.
-  for (RecordedCurve& curve : curves)
-    if (RestOfWheel(curve.target)) curve.until = std::min(curve.until, NextNote(song, curve));
+  // A wheel that was left up is so until the next older note: that keeps its own bend.
+  for (RecordedCurve& curve : curves) {
+    const std::optional<float> rest = RestOfWheel(curve.target);
+    if (rest && !StandsAtRest(curve.points.back().value - *rest))
+      curve.until = std::min(curve.until, NextNote(song, curve));
+  }
   for (int t = 0; t < kOscTracks; ++t) {
     Track& track = song.tracks[t];
     for (const RecordedNote& note : notes) {

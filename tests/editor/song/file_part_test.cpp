@@ -258,6 +258,20 @@ TEST(FilePart, OnAChosenRowOnlyAFileMakesWay) {
     EXPECT_EQ(RowText(song.fake.song, row), clips);
   }
   EXPECT_EQ(song.Rows(), "xxxx..x.");
+
+  // The same for rows that are chosen in the dialog.
+  song.fake.Change([](Project& its) { its.tracks[5].items = {MakeItem(0, 4, {MakeNote(0, 1, 99)})}; });
+  for (const char* clips : {"0+4 0+10", "0+4 0+10 0+10"}) {
+    song.Open("pair");
+    const IRECT window = song.Graphics()->GetBounds();
+    song.Window().Click(window.MidX() + 267, window.MidY() - 227);  // "NONE"
+    for (const float x : {-290, -139})
+      song.Window().Click(window.MidX() + x, window.MidY() - 171);  // 5 and 6
+    song.Answer("Import (2)");
+    EXPECT_FALSE(song.Graphics()->IsDialogOpen());
+    EXPECT_EQ(RowText(song.fake.song, 4), "0+10");
+    EXPECT_EQ(RowText(song.fake.song, 5), clips);
+  }
 }
 
 TEST(FilePart, LinesAndPartsThatWereDrawnStay) {

@@ -251,13 +251,15 @@ void LaneDesk::Paste() {
   const bool goesOn = mCursor == mCopies.Cursor();
   double place = goesOn ? mCopies.Place() : mCursor;
   if (mCopied.Length() > length || (goesOn && !mCopied.Fits(static_cast<float>(place), length)))
-    return mTools.model.Services().Tell(kNoRoomInSong);
-  std::vector<AutomationPoint> before;
+    return mTools.model.Services().Tell(WhyNoRoom(mTools.model.Song()));
+  std::vector<AutomationPoint> before, after;
   Change([&](AutomationEnvelope& lane) {
     before = lane.points;
     pasted = PastePoints(lane, mCopied, static_cast<float>(place), length);
+    after = lane.points;
   });
   if (pasted.empty()) return;
+  if (!Lane() || Lane()->points != after) return Choose({});  // the song was full
   Choose(std::move(pasted));
   place = std::min<double>(place, Lane()->points[*mChosen.begin()].beat);
   if (!goesOn) mCopies.Begin(mCursor, place);

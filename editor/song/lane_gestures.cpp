@@ -52,7 +52,9 @@ class MovePoints final : public SongGesture {
     return nullptr;
   }
   void Release(const SongPointer& at) override {
-    if (!mEdit && !at.mod.C && !at.mod.S && mDesk.Chosen().contains(mIndex)) mDesk.Choose({mIndex});
+    const AutomationEnvelope* lane = mDesk.Lane();
+    if (mEdit || at.mod.C || at.mod.S || !lane) return;
+    if (mIndex < std::ssize(lane->points) && lane->points[mIndex] == mPoint) mDesk.Choose({mIndex});
   }
 
  private:

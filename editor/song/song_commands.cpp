@@ -137,6 +137,12 @@ void SongCommands::FollowCopies() {
   mMoves = mTransport.Moves();
 }
 
+std::string_view WhyNoRoom(const Project& song) {
+  return song.length + song.BeatsPerBar() > kMaxSongLength
+             ? "The copy has no room before the end of the song."
+             : "The copy has no room before the end of the song. BARS makes it longer.";
+}
+
 void SongCommands::Paste() {
   const bool isHere = std::any_of(mModel.pastedGuests.begin(), mModel.pastedGuests.end(),
                                   [this](uint32_t clip) { return mModel.Place(clip).IsValid(); });
@@ -157,7 +163,7 @@ void SongCommands::Paste() {
   const auto unit = static_cast<float>(4.0 / mModel.Song().meterDen);
   const double beside = board.Beside(unit, bar);
   if (!goesOn && std::fabs(std::remainder(beat, unit)) < kHair) beat = std::max(beat + beside, 0.0);
-  if (beat > last) return mModel.Services().Tell(kNoRoomInSong);
+  if (beat > last) return mModel.Services().Tell(WhyNoRoom(mModel.Song()));
 
   // Back to their rows, unless another one was chosen since that can take them.
   const int row = mModel.FocusedRow();
@@ -248,7 +254,7 @@ void SongCommands::PasteGuests() {
                         song.length <= kNewSongBars * bar;
     SetSongLength(song, isLoop ? board.loop : std::max(song.length, static_cast<float>(bars) * bar));
     if (song.loopStart > beat || song.loopEnd < beat + room) song.loopStart = song.loopEnd = 0;
-    if (beat + room > song.length + kHair) return "The copy has no room before the end of the song.";
+    if (beat + room > song.length + kHair) return WhyNoRoom(song);
     ClipBoard onRows = PutOnRows(board, tunes, rows);
     FindRoomForSounds(song, onRows, static_cast<float>(beat), mModel.selection.IsEmpty() ? mModel.row : -1);
     PasteClips(song, onRows, static_cast<float>(beat), 0, [this](AutomationEnvelope& lane, int from, int to) {

@@ -6,8 +6,7 @@
 
 namespace editor {
 
-inline constexpr std::string_view kNoRoomInSong =
-    "The copy has no room before the end of the song. BARS makes it longer.";
+std::string_view WhyNoRoom(const velmora_seq::Project& song);  // for a copy, and what helps
 
 // What buttons and keys share. Notes and lanes have their own meaning of them, see SongPart.
 enum class SongCommand { kCopy, kPaste, kJoin, kMirror, kDelete };

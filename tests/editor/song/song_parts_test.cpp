@@ -788,6 +788,25 @@ TEST(SongParts, ACurveIsPastedWhereThePlayheadWasPut) {
   }
 }
 
+TEST(SongParts, ASongThatIsFullTakesNoCurve) {
+  Project project = OneClip();
+  project.tracks[0].lanesShown = true;
+  project.tracks[0].envelopes = {MakeEnvelope(1, {})};
+  auto& points = project.tracks[0].envelopes[0].points;
+  for (int i = 0; i < kMaxPoints - 100; ++i) points.push_back({8.f * i / kMaxPoints, 0.5f});
+  Song song(project);
+  song.lanes.Desk().Focus({0, 0});
+  PointChoice chosen;
+  for (int i = kMaxPoints - 400; i < kMaxPoints - 100; ++i) chosen.insert(i);
+  song.lanes.Desk().Choose(chosen);
+  song.Click(SongButton::kCopy);
+  song.Click(song.X(12), song.tools.places.ruler.B - 5);
+  song.Click(SongButton::kPaste);
+  EXPECT_NE(song.fake.told, "");
+  EXPECT_EQ(song.fake.song.tracks[0].envelopes[0].points.size(), points.size());
+  song.Key(kVK_DELETE);
+}
+
 TEST(SongParts, AClickMeansOneOfTheChosenPoints) {
   Project project = OneClip();
   project.tracks[0].lanesShown = true;

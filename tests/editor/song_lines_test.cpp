@@ -90,6 +90,8 @@ class HandsOnLines {
   void Compare() {
     const Project& song = Tools().model.Song();
     const bool loops = Below(2);
+    std::vector<double> hand;  // where it has left the knobs
+    for (int i = 0; i < velmora.ParamCount(); ++i) hand.push_back(velmora.GetParam(i)->Value());
     for (int i = 0; i < 4; ++i) {
       const double beat = static_cast<double>(Below(31000)) / 1000;
       velmora.Song().SetMidiSequencerTransportLoop(loops ? std::max(beat - 2, 0.0) : 0,
@@ -101,12 +103,18 @@ class HandsOnLines {
         Process(1);
         for (const int row : kRows) {
           for (const AutomationEnvelope& lane : LanesOf(song, row)) {
-            if (!song.tracks[row].muted && !lane.bypass && !lane.points.empty()) CompareLine(song, lane);
+            if (!song.tracks[row].muted && !lane.bypass && !lane.points.empty()) {
+              CompareLine(song, lane);
+            } else if (lane.target >= 0) {
+              EXPECT_EQ(velmora.GetParam(lane.target)->Value(), hand[lane.target])
+                  << lane.name << " at " << at;
+            }
           }
         }
       }
       velmora.Song().SetMidiSequencerTransport(false, 0);
       Process(1);
+      for (int i = 0; i < velmora.ParamCount(); ++i) EXPECT_EQ(velmora.GetParam(i)->Value(), hand[i]) << i;
     }
   }
 

@@ -175,6 +175,73 @@ TEST(Arpeggiator, EachTypeHasItsOrder) {
   EXPECT_EQ(single.Notes(), (Notes{60, 60, 60}));
 }
 
+// The same by a plainer road: each order as its list of places, each step with its own time, and no clock.
+TEST(Arpeggiator, PlaysEachOrderOverAnyGridNoteForNote) {
+  const auto placeOf = [](int type, int i, int keys) {
+    const int swing = std::max(2 * keys - 2, 1), there = i % swing,
+              turned = there < keys ? there : swing - there;
+    const int pair = i % (keys + keys % 2);
+    switch (type) {
+      case ArpSettings::kDown:
+        return keys - 1 - i % keys;
+      case ArpSettings::kUpDown:
+        return turned;
+      case ArpSettings::kDownUp:
+        return keys - 1 - turned;
+      case ArpSettings::kFlip:
+        return pair % 2 == 0 ? pair / 2 : keys - 1 - pair / 2;
+      default:
+        return i % keys;
+    }
+  };
+  for (const int type : {ArpSettings::kUp, ArpSettings::kDown, ArpSettings::kUpDown, ArpSettings::kDownUp,
+                         ArpSettings::kFlip, ArpSettings::kPlayed}) {
+    for (int seed = 0; seed < 100; ++seed) {
+      SCOPED_TRACE(std::to_string(type) + ", " + std::to_string(seed));
+      Random random(static_cast<uint64_t>(seed));
+      Player player(type);
+      ArpSettings& s = player.arp.settings;
+      const bool ownClock = random.Below(2);
+      s.retrigger = ownClock ? ArpSettings::kKey : ArpSettings::kTransport;
+      s.steps = 1 + random.Below(16);
+      s.swing = random.Below(2) * random.Uniform();
+      Notes keys;
+      for (int i = 1 + seed % 5; i > 0; --i) keys.push_back(12 * i + random.Below(12));
+      std::rotate(keys.begin(), keys.begin() + random.Below(static_cast<int>(keys.size())), keys.end());
+      for (int i = 0; i < 16; ++i) {
+        s.gate[i] = random.Below(5) ? random.Uniform(0.1, 1) : 0;
+        s.joint[i] = random.Below(4) == 0;
+        s.pitch[i] = i;
+      }
+      for (const int key : keys) player.Key(key, 100, 0, true);
+      player.Play(29 * 6000);
+      if (type != ArpSettings::kPlayed) std::sort(keys.begin(), keys.end());
+
+      std::vector<Player::Event> expected;
+      double begin = 0;
+      bool isHeld = false;
+      for (int i = 0; begin < 28 * 6000; ++i) {
+        const int step = i % s.steps, place = placeOf(type, i, static_cast<int>(keys.size()));
+        const bool isTied = isHeld && s.joint[(step + s.steps - 1) % s.steps];
+        if (s.gate[step] > 0 && !isTied) {
+          expected.push_back({std::lround(begin), keys[static_cast<size_t>(place)], 100, {}});
+          expected.back().start.transpose = step;
+        }
+        isHeld = s.gate[step] > 0;
+        const double uneven = (ownClock ? 0.3 : 0.6) * s.swing, way = (ownClock ? step : i) % 2 ? -1 : 1;
+        begin += 6000 * (1 + way * uneven);
+      }
+      std::erase_if(player.events, [](const Player::Event& event) { return event.velocity == 0; });
+      ASSERT_GE(player.events.size(), expected.size());
+      for (size_t i = 0; i < expected.size(); ++i) {
+        EXPECT_NEAR(player.events[i].time, expected[i].time, 1);
+        EXPECT_EQ(player.events[i].note, expected[i].note);
+        EXPECT_EQ(player.events[i].start.transpose, expected[i].start.transpose);
+      }
+    }
+  }
+}
+
 TEST(Arpeggiator, ANewKeyWaitsForItsTurn) {
   Player player;
   for (const int key : {60, 64, 67}) player.Key(key);

@@ -100,7 +100,7 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
       if (!put(edit.song).empty()) return edit.Cancel();
       LinkTunes(edit.song, rows, before);
     }
-    model.ShareRoom(services.BlocksOn() & ~stage.on, false);
+    model.ShareRoom(services.BlocksOn() & ~stage.on);
   });
   std::vector<uint32_t> taken;
   ForEachClip(model.Song(), [&](int, const Item& clip) {

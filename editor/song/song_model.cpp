@@ -148,7 +148,7 @@ bool SongModel::Commit(bool keepsStep) {
 }
 
 // Each row would be as loud as a single one, and several are far too loud.
-void SongModel::ShareRoom(int woken, bool isPlaying) {
+void SongModel::ShareRoom(int woken) {
   constexpr int kHand = 2;  // notes that it will play on a row that is still empty
   const int on = mServices.BlocksOn() | woken;
   if ((on & ~mServices.PlainBlocks()) != 0) return;
@@ -166,8 +166,7 @@ void SongModel::ShareRoom(int woken, bool isPlaying) {
   }
   if ((shared & unset & rows) == 0) return;
   for (int t = 0; t < kOscTracks; ++t)
-    if ((unset & (isPlaying ? woken : rows)) >> t & 1)
-      mServices.SetTrackLevel(t, std::sqrt(part) * mServices.DefaultTrackLevel(t));
+    if ((unset & rows) >> t & 1) mServices.SetTrackLevel(t, std::sqrt(part) * mServices.DefaultTrackLevel(t));
 }
 
 // A plain block that comes to a finished sound is set as loud as the others there, or softer: a bare wave is
@@ -222,7 +221,7 @@ void SongModel::WakeBlocks(int tracks) {
   if (sleeping == 0) return;
   mServices.RecordCopyAction([&] {
     BlendIn(sleeping);
-    ShareRoom(sleeping, true);
+    ShareRoom(sleeping);
     mServices.SwitchBlocksOn(sleeping, keepsStepOpen);
   });
 }

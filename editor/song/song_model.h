@@ -87,9 +87,8 @@ class SongModel {
   // belongs to a block that is on was switched off by hand, and stays so.
   void WakeBlocks(int tracks);
   // Rows of a new sound that nobody has set get levels at which they fit together, once others are woken by
-  // keys or by music from elsewhere. The next piece may need less room, or more. While somebody plays, only
-  // those that wake get theirs.
-  void ShareRoom(int woken, bool isPlaying);
+  // keys or by music from elsewhere. The next piece may need less room, or more.
+  void ShareRoom(int woken);
   int Sleeping(int tracks) const;  // of these, with all that belong to them
   void SetRecording(bool on);
   bool IsRecording() const { return mIsRecording; }  // or a bar is being counted in

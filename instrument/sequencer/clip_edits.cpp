@@ -148,25 +148,32 @@ bool SplitClips(Project& song, const ClipSet& clips, float beat) {
   return true;
 }
 
+// What a shorter song has left of them turns round, as one sees it. The rest waits behind their ends.
 void MirrorClips(Project& song, const ClipSet& clips) {
   const ClipSet all = WithCopies(song, clips);
   std::vector<WheelLine> wheels = TakeWheelLines(song, all);
-  float start = song.length, end = 0, heard = kMaxSongLength;
+  std::unordered_map<int, float> linked;  // what is heard of the chosen one: copies have the same notes
+  float start = song.length, end = 0;
   ForEachClip(song, [&](int, const Item& clip) {
-    if (!all.contains(clip.identity)) return;
+    const float heard = HeardLength(song, clip);
+    if (!all.contains(clip.identity) || !(heard > 0)) return;
+    if (clips.contains(clip.identity)) linked[clip.linkId] = std::max(linked[clip.linkId], heard);
     start = std::min(start, clip.start);
-    end = std::max(end, EndOf(clip));
-    if (clips.size() == 1 && clips.contains(clip.identity)) heard = HeardLength(song, clip);
+    end = std::max(end, clip.start + heard);
   });
   ForEachClip(song, [&](int, Item& clip) {
     if (!all.contains(clip.identity)) return;
-    if (clips.size() > 1) clip.start = std::max(start + (end - EndOf(clip)), 0.0f);
-    // What a shorter song has left of it turns round, as one sees it.
-    const float whole = std::exchange(clip.length, std::min(clip.length, heard));
+    const float heard = HeardLength(song, clip);
+    const float turning = clip.linkId == 0 ? heard : std::min(clip.length, linked[clip.linkId]);
+    if (clips.size() > 1 && heard > 0) {
+      clip.start = std::max(start + (end - (clip.start + heard)), 0.0f);
+      if (heard < clip.length) Shorten(clip, heard);
+    }
+    const float whole = std::exchange(clip.length, turning);
     MirrorNotes(clip, {});
-    for (WheelLine& its : wheels)
-      if (its.clip == clip.identity) its.line = MirrorAutomation(its.line, clip.length);
     clip.length = whole;
+    for (WheelLine& its : wheels)
+      if (its.clip == clip.identity) its.line = MirrorAutomation(its.line, heard);
   });
   SortClips(song);
   PutWheelLines(song, wheels);

@@ -58,7 +58,7 @@ inline float EndOf(const Item& clip) {
 // How much of a clip is heard, since the song may end before it. The rest waits until that is longer. 0 for
 // one that lies behind the end.
 inline float HeardLength(const Project& song, const Item& clip) {
-  return std::clamp(song.length - clip.start, 0.0f, clip.length);
+  return EndOf(clip) > song.length ? std::max(song.length - clip.start, 0.0f) : clip.length;
 }
 // Changes notes as if the clip had no more than that.
 template <class F>

@@ -185,12 +185,12 @@ Project ImportMidi(const Project& song, const ParsedMidiSong& file, const Import
 // What is heard: a note ends where its key is struck again, and the last one as late as any of them.
 std::vector<ExportMidiTrack> MidiTracksOf(const Project& song) {
   std::array<ExportMidiTrack, kOscTracks> rows;
-  std::array<std::array<PlayedKey, 128>, kOscTracks> keys;
+  std::array<std::array<SongKey, 128>, kOscTracks> keys;
   std::array<std::array<size_t, 128>, kOscTracks> last{};
   for (const Event& event : Compile(song, true).events) {
     if (event.track >= kOscTracks) continue;
     std::vector<Note>& notes = rows[event.track].notes;
-    PlayedKey& key = keys[event.track][event.pitch];
+    SongKey& key = keys[event.track][event.pitch];
     size_t& held = last[event.track][event.pitch];
     const bool wasHeld = key.IsHeld();
     if (!(event.isOn ? key.Begin(event) : key.End(event))) continue;

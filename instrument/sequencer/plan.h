@@ -41,7 +41,7 @@ struct Event {
 };
 
 // A key that notes of one track hold. Each of them strikes it, and the last one lets it go.
-struct PlayedKey {
+struct SongKey {
   double until = 0;  // 0: nobody holds it
 
   bool IsHeld() const { return until > 0; }

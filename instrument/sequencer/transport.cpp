@@ -118,7 +118,7 @@ void Transport::PlaySegment(const Buffer& buffer, double consumed, double length
 void Transport::Deliver(const Buffer& buffer, const Event& event, int frame) {
   for (int block = 0; block < kOscTracks; ++block) {
     if (!Plays(block, event.track)) continue;
-    PlayedKey& key = mKeys[block][event.pitch];
+    SongKey& key = mKeys[block][event.pitch];
     if (!(event.isOn ? key.Begin(event) : key.End(event))) continue;
     const auto msg = event.isOn ? iplug::IMidiMsg::NoteOn(event.pitch, event.velocity, frame)
                                 : iplug::IMidiMsg::NoteOff(event.pitch, frame);
@@ -140,14 +140,14 @@ void Transport::ReleaseAll(const Buffer& buffer, int frame) {
 void Transport::Chase(const Buffer& buffer, int frame) {
   mRestrike = false;
   mStop = NextStop();
-  const PerKey<PlayedKey> before = std::exchange(mKeys, {});
+  const PerKey<SongKey> before = std::exchange(mKeys, {});
   PerKey<const Span*> first{};
   for (const Span& span : mPlan.spans) {
     if (!(span.on < mPlayedTo && mPlayedTo < span.off)) continue;
     const bool isMeant = !LiesBefore(span.on, span.off, mPlayedTo) && !LiesBehind(span.on, span.off, mStop);
     for (int block = 0; block < kOscTracks; ++block) {
       if (!Plays(block, span.track) || !(isMeant || before[block][span.pitch].IsHeld())) continue;
-      PlayedKey& key = mKeys[block][span.pitch];
+      SongKey& key = mKeys[block][span.pitch];
       if (!key.IsHeld()) first[block][span.pitch] = &span;
       key.until = std::max(key.until, span.off);
     }

@@ -145,7 +145,7 @@ class Transport {
   double mPlayed = 0;
   Scheduled mScheduled;
   std::array<int32_t, kOscTracks> mTrackOfBlock{0, 1, 2, 3, 4, 5, 6, 7};
-  PerKey<PlayedKey> mKeys{};
+  PerKey<SongKey> mKeys{};
 };
 
 }  // namespace velmora_seq

@@ -32,6 +32,19 @@ const CarryLane kByHundreds = [](AutomationEnvelope& lane, int from, int to) -> 
   return 0.1f;
 };
 
+// With all of them chosen.
+TEST(ClipEdits, InAShorterSongAMirrorTurnsRoundWhatOneSees) {
+  Project song;
+  song.length = 8;
+  song.tracks[0].items = {MakeItem(0, 2, {MakeNote(0, 1, 60)}),
+                          MakeItem(2, 14, {MakeNote(0, 1, 62), MakeNote(9, 1, 64)})};
+  PrepareForEditing(song);
+  MirrorClips(song, Pick(song, {{0, 0}, {0, 1}}));
+  EXPECT_EQ(RowText(song, 0), "0+6 6+2");
+  EXPECT_EQ(NotesText(song.tracks[0].items[0]), "62:5+1 64:9+1");
+  EXPECT_EQ(NotesText(song.tracks[0].items[1]), "60:1+1");
+}
+
 TEST(ClipEdits, SplitsNotesWithTheirClipAndCopiesLikewise) {
   Project song = Song();
   const ClipSet chosen = Pick(song, {{2, 0}, {2, 1}});

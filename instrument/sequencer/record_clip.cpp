@@ -9,9 +9,8 @@
 namespace velmora_seq {
 namespace {
 
-constexpr float kSamePlace = 0.01f;  // beats
-constexpr float kOverlap = 0.0001f;  // less is rounding
-constexpr float kShortestStep = 0.25f;
+constexpr float kSamePlace = 0.01f;       // beats
+constexpr float kOverlap = 0.0001f;       // less is rounding
 constexpr float kRingsOn = 1 + kOverlap;  // beats that are no reason for another bar
 constexpr float kUpbeat = 0.5f;           // beats: it has no bar of its own before the first one
 
@@ -104,8 +103,7 @@ int RecordClip::IndexIn(const Track& track) const {
 int ClipAt(Track& track, float place, const ClipRules& rules) {
   if (const int there = ClipOver(track, place); there >= 0) return there;
   const BeatRange& range = rules.range;
-  const float step = rules.grid > 0 ? rules.grid : kShortestStep;
-  const float line = rules.grid > 0 ? std::floor(place / step + kOverlap) * step : place;
+  const float line = rules.grid > 0 ? std::floor(place / rules.grid + kOverlap) * rules.grid : place;
   Item clip;
   clip.identity = NewIdentity();
   clip.start = std::min(line, place);
@@ -113,7 +111,7 @@ int ClipAt(Track& track, float place, const ClipRules& rules) {
   for (const Item& item : track.items) {
     if (item.start <= place) clip.start = std::max(clip.start, EndOf(item));
   }
-  const float end = std::min(line + std::max(rules.shortest, step), RoomEnd(track, clip.start, range));
+  const float end = std::min(line + std::max(rules.shortest, rules.grid), RoomEnd(track, clip.start, range));
   clip.length = std::max(end - clip.start, kSamePlace);
   track.items.push_back(std::move(clip));
   return static_cast<int>(track.items.size()) - 1;
@@ -127,8 +125,8 @@ Item& RecordClip::ClipFor(Track& track, const RecordedNote& note, const BeatRang
   if (index < 0 && open >= 0 && IsLast(track, track.items[open].start, place)) index = open;
   if (index < 0) {
     const float next = (std::floor(place / bar) + 1) * bar;
-    const bool isUpbeat = next - place <= kUpbeat && next < range.end;
-    index = ClipAt(track, place, {range, isUpbeat ? 0 : bar});
+    const bool isUpbeat = next - place <= kUpbeat && next < range.end && ClipOver(track, next) < 0;
+    index = ClipAt(track, place, isUpbeat ? ClipRules{range, 0, next - place} : ClipRules{range, bar});
   }
   if (index != open) mStrikes.clear();
   Item& clip = track.items[index];

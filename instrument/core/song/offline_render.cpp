@@ -51,6 +51,7 @@ namespace {
 constexpr double kLongestTail = 10,
                  kFadedTail = 1;      // seconds; what still sounds then fades within the last one
 constexpr double kLongestPause = 4;   // between two echoes
+constexpr float kMostOfTrack = 2;     // by so much a track can raise its sound
 constexpr float kSilence = 0.00003f;  // of the loudest sample: less is none in 16 bits
 
 }  // namespace
@@ -180,5 +181,9 @@ bool OfflineRender::RenderSound() {
     ShowProgress(static_cast<double>(mPlayed) / static_cast<double>(frames));
   }
   if (mPeak > 1 || (mPeak > 0 && !IsPart())) mGain = 1 / mPeak;
+  if (mJob.isForSong && mPeak > kMostOfTrack) {  // floating point holds what lies above full scale
+    mGain = 1 / kMostOfTrack;
+    file.Open(mJob.file, WavFormat::Float32, 2, sampleRate);  // Save tells what fails
+  }
   return Save(sound, file);
 }

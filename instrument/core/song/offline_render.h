@@ -41,7 +41,8 @@ class OfflineRender {
     std::filesystem::path file;
     std::function<void(float)> progress;  // from 0 to 1, after each buffer; may be empty
     bool video = false;
-    FilmSize size;  // of its pictures
+    FilmSize size;           // of its pictures
+    bool isForSong = false;  // a track will play it, at most twice as loud
   };
   using MakePlayer = std::function<std::unique_ptr<Velmora>()>;
   explicit OfflineRender(Job job) : mJob(std::move(job)) {}

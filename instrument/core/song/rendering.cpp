@@ -67,7 +67,8 @@ void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::stri
                          std::filesystem::absolute(path, error),
                          std::move(progress),
                          video,
-                         OfflineRender::FilmSize::Of(films ? films->VideoSynthShape() : 0)});
+                         OfflineRender::FilmSize::Of(films ? films->VideoSynthShape() : 0),
+                         isForSong});
   mRender->Start(Copier(!isForSong), std::move(done));
 }
 

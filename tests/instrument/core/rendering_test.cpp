@@ -43,10 +43,11 @@ class Rendering : public SongPlayed {
   void GoOn() { mGoOn.set_value(); }
   bool WaitUntilDone() { return mDone.get_future().get(); }
 
-  bool Render(const fs::path& file, float start = 0, float end = 8, bool video = false) {
+  bool Render(const fs::path& file, float start = 0, float end = 8, bool video = false,
+              bool isForSong = false) {
     std::promise<bool> done;
     velmora.StartOfflineRender(
-        start, end, file, nullptr, [&](bool complete) { done.set_value(complete); }, video);
+        start, end, file, nullptr, [&](bool complete) { done.set_value(complete); }, video, isForSong);
     return done.get_future().get();
   }
   static std::string Bytes(const fs::path& file) {
@@ -61,6 +62,35 @@ class Rendering : public SongPlayed {
   std::promise<void> mBegun, mGoOn;
   std::promise<bool> mDone;
 };
+
+// Rows that are loud together are turned down by "Master Vol", which the track goes through again.
+TEST_F(Rendering, WhatATrackWillPlayKeepsItsLevelHoweverLoudItIs) {
+  std::vector<Note> chord;
+  for (const int key : {48, 52, 55, 60, 64, 67}) chord.push_back(MakeNote(0, 2, key));
+  Project song = SongWith(chord);
+  song.tracks[1].items = song.tracks[0].items;
+  Install(song);
+  for (const int block : {0, 1}) {
+    player.Turn(block, BlockParam::kOscOn, 1);
+    player.Turn(block, BlockParam::kWaveform, 2);
+    player.Turn(block, BlockParam::kVolume,
+                velmora.GetParam(BlockParamIndex(0, BlockParam::kVolume))->Value());
+  }
+  Start();
+  const double peak = player.Play(48000).Peak();
+  Stop();
+  ASSERT_GT(peak, 2.5);
+  player.Turn(GlobalParam::kMasterVolume, 0.2);
+  ASSERT_TRUE(Render(folder / "loud.wav", 0, 2, false, true));
+  const auto sound = LoadSampleBuffer(folder / "loud.wav", KeepChannels::FirstTwo);
+  ASSERT_TRUE(sound);
+  float loudest = 0;
+  for (const auto* side : {&sound->left, &sound->right})
+    for (const float sample : *side) loudest = std::max(loudest, std::fabs(sample));
+  const float gain = velmora.GetOfflineRender()->Gain();
+  EXPECT_GE(gain, 0.5f) << "a track raises it again, at most to the double";
+  EXPECT_NEAR(loudest / gain, peak, 0.02);
+}
 
 TEST_F(Rendering, TheFileHoldsExactlyTheRangeAsLoudAsCanBeAndAlwaysTheSame) {
   player.Turn(0, BlockParam::Lfo(0, BlockParam::kLfoWave), 9);  // random

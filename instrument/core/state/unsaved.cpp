@@ -94,13 +94,18 @@ bool Velmora::HasChanges() {
   return mPresetModified = !IsHeld(*SoundWithRecorded());
 }
 
-// Then the present sound isn't the same with the song that was saved.
+// Then the present sound isn't the same with the song that was saved, nor with what its rows have got from
+// others since somebody has connected their blocks.
 bool Velmora::HasSongChanges() const {
   const auto now = SoundWithRecorded();
-  return !IsHeld(*now, [&](SoundRecord& saved) {
-    velmora_seq::Project song = std::move(saved.project);
-    TakeTiming(song, now->project);
-    saved = *now;
-    saved.project = std::move(song);
-  });
+  const auto isHeld = [&](bool isSpread) {
+    return IsHeld(*now, [&](SoundRecord& saved) {
+      velmora_seq::Project song = std::move(saved.project);
+      if (isSpread) SpreadTracks(song, PutInOrder(song, Song().GetBlockTies()));
+      TakeTiming(song, now->project);
+      saved = *now;
+      saved.project = std::move(song);
+    });
+  };
+  return !isHeld(false) && !isHeld(true);
 }

@@ -227,7 +227,11 @@ TEST_F(PresetLibrary, DeletesAllOfAFolderOrPack) {
   EXPECT_EQ(folderFor(""), "");
 
   Presets().ScanPresets();
+  ASSERT_TRUE(Presets().LoadPreset(own / "Sub/C.fxp"));
+  EXPECT_FALSE(Presets().DeletesCurrent(own)) << "folders in it stay";
   ASSERT_TRUE(Presets().LoadPreset(imported / "Pack/E.fxp"));
+  EXPECT_FALSE(Presets().DeletesCurrent(own));
+  EXPECT_TRUE(Presets().DeletesCurrent(imported / "Pack"));
   EXPECT_EQ(Presets().DeletePresetsInFolder(imported / "Pack"), 2);
   EXPECT_EQ(FilesIn(imported), "D.fxp, ");
   EXPECT_EQ(Presets().GetCurrentPresetName(), "D") << "the first one behind it";

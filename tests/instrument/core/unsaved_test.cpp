@@ -156,6 +156,12 @@ TEST_F(Unsaved, SongIsWhatWasPlayedOrDrawnInIt) {
   Turn(P::kCutoff, 900);
   EXPECT_TRUE(mVelmora->HasChanges());
   EXPECT_FALSE(isLost()) << "the file has it";
+  Turn(BlockParamIndex(1, P::kSendTo), 1);
+  Turn(BlockParamIndex(1, P::kDFM), 1);
+  EXPECT_FALSE(mVelmora->Song().GetMidiSequencerProject().tracks[1].items.empty())
+      << "a copy that came along";
+  EXPECT_FALSE(isLost());
+  song = mVelmora->Song().GetMidiSequencerProject();
   song.tracks[0].envelopes[0] = {.target = P::kCutoff, .name = "Cutoff", .points = {{0, 0.2f}, {16, 0.9f}}};
   put();
   EXPECT_TRUE(isLost()) << "a drawn line";

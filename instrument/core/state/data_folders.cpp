@@ -34,14 +34,21 @@ void MoveOldRecordings(const DataFolders& folders) {
 std::string DataFolders::FindPreset(const std::string& stored) const {
   const fs::path path = stored;
   std::error_code error;
-  if (fs::exists(path, error)) return stored;
-  for (auto part = path.begin(); part != path.end(); ++part) {
-    if (*part != presets.filename()) continue;
+  const bool exists = fs::exists(path, error);
+  if (exists && IsInside(path, root)) return stored;
+  fs::path before;
+  for (auto part = path.begin(); part != path.end(); before /= *part++) {
+    if (*part != presets.filename() || (exists && !IsDataRoot(before))) continue;
     fs::path today = presets;
     for (auto behind = std::next(part); behind != path.end(); ++behind) today /= *behind;
     if (fs::is_regular_file(today, error)) return today.string();
   }
   return stored;
+}
+
+bool DataFolders::IsDataRoot(const fs::path& folder) {
+  std::error_code error;
+  return fs::is_directory(DataFolders(folder).userPresets, error);
 }
 
 void Velmora::EnsureFolderStructure() {

@@ -20,6 +20,8 @@ struct DataFolders {
         recorded(root / "Recorded"),
         formerPreset(root / "former.preset") {}
 
-  // Where a preset lies today whose path was stored before the root was moved; else the path as it was.
+  // Where a preset lies today whose path was stored before the root was moved or copied; else the path as it
+  // was.
   std::string FindPreset(const std::string& stored) const;
+  static bool IsDataRoot(const std::filesystem::path& folder);  // this one or another
 };

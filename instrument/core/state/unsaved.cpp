@@ -23,6 +23,15 @@ std::unique_ptr<SoundRecord> AsStored(const SoundRecord& sound, const iplug::Plu
   return std::move(ReadSound(chunk, 0, plugin).record);
 }
 
+// Where a sample lies in its data root. That may be a copy of another one, whose files are the same.
+std::string PlaceInRoot(const std::string& file) {
+  const std::filesystem::path path = file;
+  for (auto folder = path.parent_path(); folder.has_relative_path(); folder = folder.parent_path()) {
+    if (DataFolders::IsDataRoot(folder)) return path.lexically_relative(folder).string();
+  }
+  return file;
+}
+
 // What a song has from elsewhere: its tempo, its meter, and with that its length and loop. The solo switches
 // are knobs, too.
 void TakeTiming(velmora_seq::Project& song, const velmora_seq::Project& from) {
@@ -61,7 +70,11 @@ bool Velmora::IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const 
   SampleFinder finder(*mFolders);
   for (const auto& [sound, chunk] : {std::pair(file.get(), &bytes[0]), std::pair(work.get(), &bytes[1])}) {
     sound->samples = SampleDesk::FindSources(*sound, finder);  // the files count, not how they are called
-    velmora_seq::FillLastBar(sound->project);                  // as it is when it plays
+    for (SampleSource& source : sound->samples) {
+      for (std::string* file : {&source.samplePath, &source.videoPath, &source.imagePath})
+        *file = PlaceInRoot(*file);
+    }
+    velmora_seq::FillLastBar(sound->project);  // as it is when it plays
     velmora_seq::PutInOrder(sound->project, Song().GetBlockTies());
     for (int row = 0; row < velmora_seq::CountRows(sound->project); ++row) {
       std::erase_if(velmora_seq::LanesOf(sound->project, row),

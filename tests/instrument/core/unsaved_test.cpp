@@ -3,6 +3,7 @@
 #include "instrument/core/state/autosave_file.h"
 #include "instrument/numbers/block_params.h"
 #include "instrument/sequencer/links.h"
+#include "instrument/synth/velmora_dsp.h"
 
 namespace fs = std::filesystem;
 using P = BlockParam;
@@ -287,8 +288,10 @@ TEST_F(Unsaved, IsNoFactorySoundThatANewerVersionReplaced) {
 }
 
 // Its file lies elsewhere then, and a newer version may have replaced it.
-TEST_F(Unsaved, IsNoSoundWhoseDataFolderWasMoved) {
+TEST_F(Unsaved, IsNoSoundWhoseDataFolderWasMovedOrCopied) {
   const fs::path before = fs::current_path(), factory = mBase / "program/resources/Factory Presets/Bass";
+  PutTone(mBase / "program/resources/Factory Samples/Tone.wav", 440);
+  mVelmora->Block(0).mSample.samplePath = "Tone.wav";  // as the factory's sounds have it
   for (const int hz : {431, 432}) {
     Tune(hz);
     ASSERT_TRUE(Presets().SavePreset(std::to_string(hz)));
@@ -296,13 +299,17 @@ TEST_F(Unsaved, IsNoSoundWhoseDataFolderWasMoved) {
   fs::create_directories(factory);
   fs::copy_file(mFolders.userPresets / "431.fxp", factory / "Deep.fxp");
   fs::current_path(mBase / "program");
-  const auto moveTo = [&](const char* name) {
+  const auto moveTo = [&](const char* name, bool copies = false) {
     mVelmora->SaveAutosavePreset();
     EXPECT_TRUE(mVelmora->FinishAutosave());
     mVelmora = nullptr;
     const fs::path root = mBase / name / "Velmora";
     fs::create_directories(root.parent_path());
-    fs::rename(mFolders.root, root);
+    if (copies) {
+      fs::copy(mFolders.root, root, fs::copy_options::recursive);
+    } else {
+      fs::rename(mFolders.root, root);
+    }
     setenv("VELMORA_DATA_ROOT", root.parent_path().c_str(), 1);
     mFolders = DataFolders(root);
     Restart();
@@ -316,6 +323,15 @@ TEST_F(Unsaved, IsNoSoundWhoseDataFolderWasMoved) {
   moveTo("second");
   EXPECT_EQ(Tuning(), 431);
   EXPECT_FALSE(mVelmora->HasChanges());
+
+  moveTo("copy", true);
+  EXPECT_EQ(Tuning(), 431);
+  EXPECT_FALSE(mVelmora->HasChanges());
+  EXPECT_EQ(Presets().GetCurrentPresetPath(), mFolders.presets / "Bass/Deep.fxp");
+  ASSERT_TRUE(Presets().LoadPreset(mFolders.userPresets / "432.fxp"));
+  moveTo("another copy", true);
+  EXPECT_FALSE(mVelmora->HasChanges());
+  EXPECT_EQ(Presets().GetCurrentPresetPath(), mFolders.userPresets / "432.fxp");
   fs::current_path(before);
 }
 

@@ -137,6 +137,7 @@ TEST_F(KeptWork, IsNamedBeforeAnotherSoundTakesIt) {
     EXPECT_EQ(restarted->HasSongChanges(), work.lost.starts_with(song)) << "what was closed is there again";
     for (const auto& [way, take] : ways) {
       SCOPED_TRACE(way);
+      Presets().GetTransfers().Finish();  // a pack may still be on its way
       fs::copy_file(plain, mine, fs::copy_options::overwrite_existing);
       ASSERT_TRUE(Presets().LoadPreset(mine));
       Rest();

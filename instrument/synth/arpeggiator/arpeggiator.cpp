@@ -187,8 +187,10 @@ void Arpeggiator::RestartClock() {
 void Arpeggiator::Follow(const Arpeggiator& leader, bool isNewLeader) {
   const bool joins = isNewLeader || leader.HoldsNotes();
   if (joins) {
-    // Among more or fewer keys its place would be another note's: those take turns of their own.
-    if (mNotes.Empty() || mNotes.Count() == leader.mNotes.Count()) mNotes.MoveTo(leader.mNotes.At());
+    // Among more or fewer keys its place would be another note's, and where each key is a step, each hand
+    // makes its own: those take turns of their own.
+    if (mNotes.Empty() || (!settings.keyStep && mNotes.Count() == leader.mNotes.Count()))
+      mNotes.MoveTo(leader.mNotes.At());
     mRandom = leader.mRandom;
     mRestartPending = leader.mRestartPending;
     mStepRestartPending = leader.mStepRestartPending;

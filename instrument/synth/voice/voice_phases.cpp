@@ -49,9 +49,16 @@ bool Voice::Gathers(bool begins, int n) {
 // What a part's pitch takes for that, as a share of the note's.
 float Voice::WayBack(int part) const {
   const auto wave = static_cast<Wave>(mBlock->settings.waveform);
-  if (mLastStep <= 0 || wave == Wave::kNoise || wave == Wave::kSample) return 0;
-  const auto way = static_cast<int32_t>(mParts[0].phase + PhaseBeside(part) - mParts[part].phase);
-  return static_cast<float>(way * 0x1p-32 / (kGatherSeconds * mBlock->sampleRate * mLastStep));
+  if (mLastStep <= 0 || wave == Wave::kNoise) return 0;
+  double cycles = static_cast<int32_t>(mParts[0].phase + PhaseBeside(part) - mParts[part].phase) * 0x1p-32;
+  if (wave == Wave::kSample) {
+    const SampleBuffer* sample = mBlock->sample.Get();
+    if (!sample) return 0;
+    const double length = sample->left.size() * mBlock->SamplePitch() / sample->sampleRate;
+    const double behind = length * mBlock->samplePlayers[mSlot].WayBehindFirst(part);
+    cycles = behind - std::round(behind);  // whole ones add up as well
+  }
+  return static_cast<float>(cycles / (kGatherSeconds * mBlock->sampleRate * mLastStep));
 }
 
 // Waves that are upside down would silence the others. They come later, by a quarter of a cycle.

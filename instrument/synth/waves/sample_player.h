@@ -46,6 +46,11 @@ class SamplePlayer {
 
   // Where the first part is, 0 to 1 of the playing time.
   double Place() const { return mParts[0].time; }
+  // By how much of it another part is behind that one; 0 when they run against each other.
+  double WayBehindFirst(int part) const {
+    const Part &first = mParts[0], &other = mParts[part];
+    return first.direction == other.direction ? first.direction * (first.time - other.time) : 0;
+  }
   // And of the sample: "PW" bends the way through it.
   double PlaceInSample() const;
   // That it keeps to; only while it loops.

@@ -58,6 +58,25 @@ TEST(SampleViews, AreSilentWhereNoFrameCanBe) {
   }
 }
 
+TEST_F(Samples, SoundAsFullAsBeforeOnceTheirPartsHaveOnePitchAgain) {
+  Load(Tone(440 * std::exp2(-9 / 12.0), 22050));
+  p.Set(0, P::kSampleLoop, 1);
+  p.Set(0, P::kUnison, 8);
+  const auto level = [&] {
+    double energy = 0;
+    for (const float x : p.Play(24000)) energy += x * x;
+    return 10 * std::log10(energy);
+  };
+  p.On(60, 0);
+  p.Play(4800);
+  const double before = level();
+  p.Set(0, P::kDetune, 60);
+  p.Play(96000);
+  p.Set(0, P::kDetune, 0);
+  p.Play(96000);
+  EXPECT_NEAR(level(), before, 1.5);
+}
+
 // The sample's tone has the pitch of its base note, C4, and lasts half a second.
 TEST_F(Samples, LoopTurnAndRunBackwardsInTuneAndWithoutClicks) {
   struct Way {

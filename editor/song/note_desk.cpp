@@ -260,6 +260,13 @@ bool NoteDesk::LiesLate(double beat, double step) const {
   return std::fabs(SnapNote(beat, step) - beat) < kHair && std::fabs(Snap(beat, step) - beat) > kHair;
 }
 
+void NoteDesk::EndInStep(Note& note, double step) const {
+  if (!LiesLate(note.start, step)) return;
+  const double line = OnSong(note.start, editor::SnapDown, step) + step;
+  if (LiesBehind(note.start, double{note.start} + note.length, line))
+    note.length = static_cast<float>(line - note.start);
+}
+
 // The beginning of the cell there, though the clip's end may cut it.
 double NoteDesk::CellAt(double beat) const {
   const double last = Length() - 2 * kHair;

@@ -86,7 +86,9 @@ class NoteDesk {
   }
   double LateBy(double step) const { return editor::LateBy(step, mTools.model.Services().Swing()); }
   bool LiesLate(double beat, double step) const;  // where swing puts notes on a grid of this step
-  double CellAt(double beat) const;               // where a new note begins
+  // What is so late that it would pass for a note of the next bar, played early, ends with its step.
+  void EndInStep(velmora_seq::Note& note, double step) const;
+  double CellAt(double beat) const;  // where a new note begins
 
  private:
   void ShowAround(double beat, float x);

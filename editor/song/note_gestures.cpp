@@ -78,6 +78,8 @@ class MoveNotes final : public SongGesture {
     const auto step = static_cast<float>(at.isFree || late > 0 ? 0 : mStep);
     Change([&](Item& its) {
       mDrag.Move(its, static_cast<float>(start) - mFirst, keys, step, static_cast<float>(late));
+      for (Note& note : its.notes)
+        if (late > 0 && mDesk.Has(note.identity)) mDesk.EndInStep(note, mStep);
     });
     const Note* now = mDesk.Find(mNote.identity);
     if (now && std::exchange(mHeard, now->pitch) != now->pitch)

@@ -9,6 +9,7 @@
 #include "editor/song/note_part.h"
 #include "editor/song/open_song.h"
 #include "editor/song/record_part.h"
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/song_rows.h"
 
 // Notes, lanes and recording in the song's editor, as a hand meets them.
@@ -182,6 +183,26 @@ TEST(SongParts, SwingReachesTheEndOfAClip) {
 }
 
 // A clip reaches over the end, and a copy of it lies behind that.
+// It isn't taken for the first note of the next bar, in a loop or by SPLIT.
+TEST(SongParts, ALateNoteThatIsPulledBeforeABarStaysInItsOwn) {
+  Project project;
+  project.tracks[0].items = {MakeItem(0, 8, {MakeNote(3.25f, 0.25f, 60)})};
+  for (const double swing : {0.5, 1.0}) {
+    Song song(project);
+    song.fake.swing = swing;
+    song.DoubleClick(song.X(1), song.Y(0));
+    song.Window().Advance(1);
+    TimeAxis& time = song.tools.model.view.time;
+    time.ZoomTo(2, time.Left(), 0);
+    song.Window().Advance(0.05);
+    song.Drag(song.X(3.3), song.KeyY(60), song.X(3.85), song.KeyY(60));
+    const Note& note = song.Clip().notes[0];
+    EXPECT_NEAR(note.start, 3.75 + 0.15 * swing, 1e-5);
+    EXPECT_FALSE(LiesBehind(note.start, note.start + note.length, 4));
+    EXPECT_NEAR(note.length, swing < 1 ? 0.25 : 0.1, 1e-5);
+  }
+}
+
 TEST(SongParts, WhatASongLosesByBarsWaitsInTheDark) {
   Project project;
   project.tracks[0].items = {MakeItem(4, 8, {MakeNote(1, 1, 60), MakeNote(5, 1, 60)}),

@@ -147,7 +147,7 @@ void SongRecording::Begin(double from, bool asPlayed) {
   mHasPlayed = false;
   mTurnedAt.reset();
   mTaken.clear();
-  mHasTaken = false;
+  mHasTaken = mHasVoice = false;
   mTake = {NewIdentity(), mModel.Song(), {}};
   mSungTo = 0;
   mChosenBefore = mModel.selection.Clips();
@@ -390,26 +390,26 @@ float SongRecording::MeantLength(const Item& voice) const {
 
 void SongRecording::TakeMicrophone() {
   if (mModel.IsBeingEdited()) return;
-  bool hasCome = false;
-  for (Item& voice : mServices.DrainMidiSeqMicRecording()) {
-    if (hasCome && voice.start < mSungTo - kHair) mModel.Services().FlushMidiSequencerHistory();
+  std::vector<Item> voices = mServices.DrainMidiSeqMicRecording();
+  if (voices.empty()) return;
+  for (Item& voice : voices) {
+    if (mHasVoice && voice.start < mSungTo - kHair) CloseStep();
     const float length = MeantLength(voice);
     mSungTo = EndOf(voice);
     if (length <= kHair) continue;
     Shorten(voice, length);
     PutVoice(std::move(voice));
-    hasCome = true;
   }
   const bool isOfFormerPass = mState == State::kOn && mServices.Now().beat < mSungTo - kHair;
-  if (!hasCome || !isOfFormerPass) return;
+  if (!isOfFormerPass) return;
   mAwaitsVoice = false;
-  if (!mTurnedAt) mModel.Services().FlushMidiSequencerHistory();  // nobody waits for it any more
+  if (!mTurnedAt) CloseStep();  // nobody waits for it any more
 }
 
 void SongRecording::PutVoice(Item voice) {
   voice.identity = NewIdentity();
   mTaken.push_back(voice.identity);
-  mHasTaken = true;
+  mHasTaken = mHasVoice = true;
   mIsEditing = true;  // what is being played belongs to the next step
   {
     SongEdit edit(mModel, SongEdit::By::kPlayer);
@@ -467,6 +467,11 @@ void SongRecording::EndPass() {
   const bool isWhole = !mRecorder.HasNotesBefore(*mTurnedAt) && !mAwaitsVoice;
   if (!isWhole && mPlayed.clock < *mTurnedAt + kLingers) return;
   mTurnedAt.reset();
+  CloseStep();
+}
+
+void SongRecording::CloseStep() {
+  mHasVoice = false;
   mModel.Services().FlushMidiSequencerHistory();
 }
 

@@ -87,6 +87,7 @@ class SongRecording {
   void LeaveFormerRounds(std::vector<uint32_t>& taken) const;
   void FollowSong();
   void EndPass();
+  void CloseStep();
   void Forget();
   SongSteps::Keys KeysDown() const;
   velmora_seq::SongTime Moment() const;
@@ -113,6 +114,7 @@ class SongRecording {
   bool mWasPlaying = false;
   std::optional<double> mTurnedAt;  // on the song's clock, until the pass before is a step
   bool mAwaitsVoice = false;        // of that pass
+  bool mHasVoice = false;           // the step that is open
   uint64_t mInstalls;
   bool mTakesKeys = true;
   bool mIsEditing = false;  // what was played comes into the song at this moment

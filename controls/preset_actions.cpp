@@ -44,11 +44,17 @@ std::string WhatIsUnsaved(PresetHost& presets) {
          (others.empty() ? "" : " " + others);
 }
 
-void AskToReplace(IGraphics& g, const std::string& name, const fs::path& folder, std::function<void()> then) {
+// What would go with a file, likewise.
+std::string WhatIsIn(const PresetHost& presets, const std::string& path) {
+  return presets.HoldsSong(path) ? " Its song would be lost, too." : "";
+}
+
+void AskToReplace(IGraphics& g, const PresetHost& presets, const std::string& name, const fs::path& folder,
+                  std::function<void()> then) {
   const std::string where = PresetHost::TitleOf(folder.filename().string());
   Ask(g,
       "A preset with this name already exists. Overwrite? It is " + Quoted(name) + " in " + Quoted(where) +
-          ", another sound than the one that plays.",
+          ", another sound than the one that plays." + WhatIsIn(presets, folder / (name + ".fxp")),
       "Overwrite Preset", kMB_YESNO, std::move(then));
 }
 
@@ -61,7 +67,7 @@ void PutUnder(IGraphics& g, PresetHost& presets, const std::string& typed, const
   if (PresetLetters(typed).empty()) {
     name = FreeName(name, isTaken);
   } else if (isTaken(name)) {
-    return AskToReplace(g, name, folder, [put, name] { put(name); });
+    return AskToReplace(g, presets, name, folder, [put, name] { put(name); });
   }
   put(name);
   if (name == Trim(typed) || presets.Current().name != name) return;  // or it failed, as the user was told
@@ -83,7 +89,7 @@ void Save(IGraphics& g, PresetHost& presets, const std::string& name) {
     case Target::kFree:
       return save(name);
     case Target::kOther:
-      return AskToReplace(g, name, presets.SaveFolder(), [save, name] { save(name); });
+      return AskToReplace(g, presets, name, presets.SaveFolder(), [save, name] { save(name); });
     case Target::kCurrent:
       return Ask(g, "Are you sure you want to rewrite current preset? It is " + Quoted(name) + ".",
                  "Save Preset", kMB_YESORNO, [save, name] { save(name); });
@@ -157,9 +163,12 @@ void RenamePreset(IGraphics& g, PresetHost& presets, const char* typed) {
 // When it is the one that plays, another one comes.
 void DeletePreset(IGraphics& g, PresetHost& presets, const std::string& path) {
   const std::string unsaved = path == presets.CurrentPath() ? WhatIsUnsaved(presets) : "";
-  const std::string name = fs::path(path).stem().string() + (unsaved.empty() ? "'" : "*'.");
-  Ask(g, "You are about to delete preset '" + name + unsaved, "Delete Preset", kMB_OKCANCEL,
-      [&presets, path] { presets.Delete(path); });
+  const bool isSongNamed = !unsaved.empty() && !presets.WhatElseGoes().empty();
+  const std::string lost = unsaved + (isSongNamed ? "" : WhatIsIn(presets, path));
+  Ask(g,
+      "You are about to delete preset '" + fs::path(path).stem().string() + (unsaved.empty() ? "'" : "*'") +
+          (lost.empty() ? "" : ".") + lost,
+      "Delete Preset", kMB_OKCANCEL, [&presets, path] { presets.Delete(path); });
 }
 
 void DeletePresetPack(IGraphics& g, PresetHost& presets, const std::string& path) {

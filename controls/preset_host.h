@@ -35,6 +35,7 @@ class PresetHost {
   virtual std::string Folder() const = 0;
   static std::string TitleOf(const std::string& folder);                   // as it is shown
   virtual bool IsFactory(const std::string& path) const { return false; }  // nobody deletes or renames it
+  virtual bool HoldsSong(const std::string& path) const { return false; }  // not only a sound
 
   // --- What can be done. None of it asks before it replaces or deletes something: preset_actions.h does.
   // What goes wrong the product tells the user itself; then nothing has changed.

@@ -49,6 +49,9 @@ std::string VelmoraPresets::Folder() const {
 bool VelmoraPresets::IsFactory(const std::string& path) const {
   return mPresets.IsKept(path);
 }
+bool VelmoraPresets::HoldsSong(const std::string& path) const {
+  return mPresets.HoldsSong(path);
+}
 std::string VelmoraPresets::PackOf(const std::string& path) const {
   return mPresets.GetPresetDeleteAllFolder(path);
 }

@@ -23,6 +23,7 @@ class VelmoraPresets final : public controls::PresetHost {
   void Rescan() override;
   std::string Folder() const override;
   bool IsFactory(const std::string& path) const override;
+  bool HoldsSong(const std::string& path) const override;
   bool HasPacks() const override { return true; }
   std::string PackOf(const std::string& path) const override;
   int CountIn(const std::string& folder) const override;

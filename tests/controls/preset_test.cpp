@@ -35,6 +35,7 @@ struct FakePresets : PresetHost {
 
   Title Current() const override { return title; }
   std::string WhatElseGoes() const override { return others; }
+  bool HoldsSong(const std::string& its) const override { return its == songs; }
   const std::string& CurrentPath() const override { return path; }
   const std::vector<PresetNode>& Tree() const override { return tree; }
   void Rescan() override {
@@ -75,7 +76,7 @@ struct FakePresets : PresetHost {
   void ExportAll(const std::string& archive) override { Did("export all to " + archive); }
 
   Title title{"Init", "Default", false};
-  std::string path, done, others;
+  std::string path, done, others, songs;
   std::vector<PresetNode> tree;
   int arriving = 0;
 };
@@ -244,6 +245,11 @@ TEST_F(Presets, EachQuestionNamesWhatWouldBeLost) {
   DeletePreset(*host.Graphics(), presets, "/user/Bass.fxp");
   host.Window().Advance(0.05);
   EXPECT_EQ(Question(), "You are about to delete preset 'Bass'") << "another one plays";
+  Answer("Cancel");
+  presets.songs = "/user/Bass.fxp";
+  DeletePreset(*host.Graphics(), presets, "/user/Bass.fxp");
+  host.Window().Advance(0.05);
+  EXPECT_EQ(Question(), "You are about to delete preset 'Bass'. Its song would be lost, too.");
   Answer("Cancel");
 }
 

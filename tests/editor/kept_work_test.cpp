@@ -91,10 +91,11 @@ class KeptWork : public testing::Test {
 TEST_F(KeptWork, IsNamedBeforeAnotherSoundTakesIt) {
   const std::string knobs = "Unsaved changes will be lost. They were made to \"Mine\".";
   const std::string song = knobs + " Your work in the song would be lost, too.";
+  const std::string file = "Its song would be lost, too.";
   const struct {
     const char* name;
     std::function<void()> make;
-    std::string lost;
+    std::string lost, deleted = lost;  // by other sounds, and by DELETE
   } works[] = {
       {"nothing", [] {}, ""},
       {"a look at the song", [&] { Press(Tag::kSong), Rest(), Press(Tag::kSong), Rest(); }, ""},
@@ -103,8 +104,8 @@ TEST_F(KeptWork, IsNamedBeforeAnotherSoundTakesIt) {
       {"a take that goes on", [&] { Play(false); }, song},
       {"a voice", [&] { Sing(); }, song},
       {"a drawn line", [&] { Draw(); }, song},
-      {"a saved take", [&] { Play(true), Save(); }, ""},
-      {"a knob beside it", [&] { Play(true), Save(), Turn(); }, knobs},
+      {"a saved take", [&] { Play(true), Save(); }, "", file},
+      {"a knob beside it", [&] { Play(true), Save(), Turn(); }, knobs, knobs + " " + file},
       {"a photo", [&] { WorkOnPhoto(); }, knobs + " The picture for OSC 1 isn't imported yet."},
   };
   const auto load = [&](const char* file) {
@@ -146,10 +147,11 @@ TEST_F(KeptWork, IsNamedBeforeAnotherSoundTakesIt) {
       Rest();
       const std::string question = Window().Graphics().DialogText();
       const bool deletes = std::string_view(way) == "DELETE";
-      if (work.lost.empty()) {
+      const std::string& lost = deletes ? work.deleted : work.lost;
+      if (lost.empty()) {
         EXPECT_EQ(question, deletes ? "You are about to delete preset 'Mine'" : "");
       } else {
-        EXPECT_TRUE(question.ends_with(" " + work.lost)) << question;
+        EXPECT_TRUE(question.ends_with(" " + lost)) << question;
       }
       if (question.empty()) continue;
       Window().Window().Key(iplug::kVK_RETURN);  // by who doesn't read

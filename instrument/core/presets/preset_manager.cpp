@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "instrument/core/presets/stored_preset.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/factory_content.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
+#include "instrument/sequencer/clips.h"
 #include "support/paths.h"
 #include "support/text.h"
 
@@ -51,6 +53,19 @@ bool PresetManager::IsFactoryPresetPath(const std::string& path) const {
   if (path.empty()) return false;
   const fs::path folder = fs::path(path).lexically_normal().parent_path();
   return folder == mVelmora.mFolders->presets.lexically_normal() || IsInside(folder, mFactoryFolder);
+}
+
+bool PresetManager::HoldsSong(const std::string& path) const {
+  const auto sound = std::move(ReadPreset(path, mVelmora).sound.record);
+  if (!sound) return false;
+  velmora_seq::Project& song = sound->project;
+  bool holds = false;
+  for (int row = 0; row < velmora_seq::CountRows(song); ++row) {
+    const auto& lanes = velmora_seq::LanesOf(song, row);
+    holds |= !velmora_seq::ClipsOf(song, row).empty() ||
+             !std::all_of(lanes.begin(), lanes.end(), [](const auto& lane) { return lane.FollowsKnob(); });
+  }
+  return holds;
 }
 
 const std::string& PresetManager::GetCurrentPresetPath() const {

@@ -29,6 +29,7 @@ class PresetManager final : public PresetLibrary {
   bool IsFactoryPresetPath(const std::string& path) const;
   // Also when it was copied into the user's folders: the next start would bring it back.
   bool IsKept(const std::string& path) const override;
+  bool HoldsSong(const std::string& path) const;  // music or drawn lines
 
   // --- The current one
   const std::string& GetCurrentPresetPath() const override;

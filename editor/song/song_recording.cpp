@@ -76,7 +76,7 @@ SongRecorder::Settings SongRecording::Settings() const {
 
 void SongRecording::Toggle() {
   Drain();
-  if (mState == State::kOn) return mIsByRec || mHasPlayed ? End() : TakeOver();
+  if (mState == State::kOn) return mIsByRec || HoldsSomething() ? End() : TakeOver();
   if (mState == State::kCountingIn) {
     mServices.CancelMidiSeqMetronomeCountIn();
     return SetState(State::kOff);
@@ -84,6 +84,12 @@ void SongRecording::Toggle() {
   mModel.ArmForRecording();
   mIsByRec = true;
   Start(mServices.CountsIn() && !mTransport.IsPlaying());
+}
+
+// What was played since it began, unless that was taken back.
+bool SongRecording::HoldsSomething() {
+  mModel.Follow();
+  return mHasPlayed && (!mRecorder.IsEmpty() || !Equal(mModel.Song(), mTake.before, false));
 }
 
 // A song that "R" has begun goes back to its beginning, unless the microphone has heard something since.

@@ -71,6 +71,7 @@ class SongRecording {
   void Start(bool countsIn);
   void ArmTracks();
   void StartArmedRows();
+  bool HoldsSomething();
   void TakeOver();
   void Begin(double from, bool asPlayed);
   void TakeTaps(const velmora_seq::SongTime& at, const velmora_seq::SongRecorder::Settings& settings);

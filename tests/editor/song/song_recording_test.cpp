@@ -165,6 +165,13 @@ TEST(SongRecording, RecGoesOnWithWhatAnArmedRowHasBegun) {
       {"it played", [](Desk& desk) { desk.transport.Play(); }, nothing, true, false, 5},
       {"somebody sings", [](Desk& desk) { desk.player.micArmed = true; }, nothing, true, false, 5},
       {"a key was played", nothing, [](Desk& desk) { desk.Play(60, 0.02); }, false, false, 5},
+      {"a key was played by mistake", nothing,
+       [](Desk& desk) {
+         desk.Play(60, 0.02);
+         desk.recording.Store(true);  // as UNDO does
+         desk.fake.Undo();
+       },
+       false, true, 4},
       {"a knob was moved", nothing, [](Desk& desk) { desk.recording.OnMove(0, 11, 0.5f, false); }, false,
        false, 5},
   };

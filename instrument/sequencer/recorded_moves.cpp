@@ -50,6 +50,7 @@ void RecordedMoves::Move(int track, int32_t target, float value, const SongTime&
                          bool held) {
   if (!std::isfinite(value)) return;
   value = std::clamp(value, 0.0f, 1.0f);
+  std::erase_if(mLetGo, [&](const Rest& rest) { return rest.track == track && rest.target == target; });
   const auto movement = std::find_if(mMovements.begin(), mMovements.end(), [&](const Movement& m) {
     return m.curve.track == track && m.curve.target == target;
   });
@@ -69,6 +70,9 @@ void RecordedMoves::Move(int track, int32_t target, float value, const SongTime&
     movement->held = held;
     Extend(*movement, at, value);
     movement->moved = at.seconds;
+    if (!movement->waits || held) return;
+    mLetGo.push_back({track, target, at, movement->curve.until});
+    mMovements.erase(movement);
   }
 }
 
@@ -115,10 +119,21 @@ void RecordedMoves::WaitForKeys() {
 }
 
 void RecordedMoves::Strike(int tracks, double start, const SongTime& at) {
+  const auto isFor = [tracks](int track) { return track == kGlobalTrack || (tracks >> track & 1); };
+  std::erase_if(mLetGo, [&](const Rest& rest) {
+    if (!isFor(rest.track)) return false;
+    const auto beat = static_cast<float>(std::max(std::min(start, at.beat), rest.since.beat));
+    const float value = *RestOfWheel(rest.target);
+    if (std::fabs(rest.since.beat + at.clock - rest.since.clock - at.beat) < kJump)
+      mDone.push_back({rest.track,
+                       rest.target,
+                       {{beat, value}, {beat + kShortestMove, value}},
+                       rest.until,
+                       static_cast<float>(rest.since.beat)});
+    return true;
+  });
   for (Movement& movement : mMovements) {
-    const int track = movement.curve.track;
-    if (!movement.held || !RestOfWheel(movement.curve.target)) continue;
-    if (track != kGlobalTrack && !(tracks >> track & 1)) continue;
+    if (!movement.held || !RestOfWheel(movement.curve.target) || !isFor(movement.curve.track)) continue;
     FollowTurn(movement, at);
     const bool isEarly = start + movement.range.Length() / 2 < at.beat;
     movement.isStruckFor |= isEarly;
@@ -150,6 +165,7 @@ void RecordedMoves::LetGo(int32_t target, const SongTime& at) {
 }
 
 void RecordedMoves::LetGoAll(const SongTime& at) {
+  mLetGo.clear();
   LetGoIf(at, [](const Movement&) { return true; });
 }
 
@@ -171,6 +187,15 @@ std::vector<RecordedCurve> RecordedMoves::Take(const SongTime& now) {
     movement.isTaken = !movement.waits;
   }
   return std::exchange(mDone, {});
+}
+
+bool IsNewIn(const AutomationEnvelope& lane, const RecordedCurve& curve) {
+  if (curve.letGo < 0) return true;
+  const float start = curve.points.front().beat;
+  return FromRest(curve.target, lane.Evaluate(start, 0)) > kTolerance &&
+         std::none_of(lane.points.begin(), lane.points.end(), [&](const AutomationPoint& point) {
+           return point.beat > curve.letGo && point.beat <= start;
+         });
 }
 
 void PutCurve(AutomationEnvelope& lane, const RecordedCurve& curve, float songLength) {

@@ -13,6 +13,7 @@ struct RecordedCurve {
   int32_t target = 0;
   std::vector<AutomationPoint> points;  // at least two, by beat
   float until = 0;                      // behind that nothing changes: the end of what was recorded
+  float letGo = -1;  // a wheel rests since then, though that wasn't recorded; -1 for others
 };
 bool IsWheelAtRest(const RecordedCurve& curve);  // all the time
 
@@ -58,9 +59,20 @@ class RecordedMoves {
   template <class F>
   void LetGoIf(const SongTime& at, F&& matches);
 
+  struct Rest {
+    int track;
+    int32_t target;
+    SongTime since;
+    float until;
+  };
+
   std::vector<Movement> mMovements;
+  std::vector<Rest> mLetGo;  // wheels that had waited: the next key is played without them
   std::vector<RecordedCurve> mDone;
 };
+
+// Whether the curve changes the lane. A wheel that was let go counts where the lane is up since then.
+bool IsNewIn(const AutomationEnvelope& lane, const RecordedCurve& curve);
 
 // Replaces the old curve where the hand passed. What the hand has left stays until the old curve's next
 // point. The lane plays from now on.

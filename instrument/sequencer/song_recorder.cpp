@@ -134,6 +134,7 @@ void SongRecorder::PutCurves(Project& song, const std::vector<RecordedCurve>& cu
       lanes.push_back({curve.target, nameOf(curve.target)});
       lane = lanes.rbegin();
     }
+    if (!IsNewIn(*lane, curve)) continue;
     track.lanesShown = true;
     PutCurve(*lane, curve, song.length);
   }

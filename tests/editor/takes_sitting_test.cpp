@@ -121,7 +121,7 @@ class Sitting {
     if (mNext > 127 || mIsNearTurn || mRandom.Below(40) > 0) return;
     mHeld[mNext] = clock + 0.1 + 2 * mRandom.Uniform();
     Send(iplug::IMidiMsg::NoteOn(mNext++, 100));
-    for (const Control wheel : {kBend, kModWheel}) mAreHeld[wheel] &= mValues[wheel] == 0;
+    mAreHeld = {};
   }
   void Move(Control control, double clock) {
     const bool isUp = mValues[control] != 0;

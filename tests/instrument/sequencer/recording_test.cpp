@@ -598,6 +598,21 @@ TEST(Recording, AWheelThatIsOnlyHeldOverTheTurnWaitsForAKey) {
   }
 }
 
+// Who pulls it down in the next round hears that, and so does the song: from the first key on.
+TEST(Recording, AWheelThatWasHeldOverTheTurnAndLetGoIsDownForTheNextKey) {
+  Session session(Loop(0, 8));
+  session.RunTo(1);
+  session.Move(0.8f, 0, kTargetModWheel);
+  session.RunTo(10);
+  session.Move(0, 0, kTargetModWheel, false);
+  session.Play(50, 12, 12.5);
+  session.RunTo(15);
+  session.Stop();
+  const AutomationEnvelope& lane = session.song.tracks[0].envelopes.at(0);
+  for (const float beat : {1.1f, 3.9f}) EXPECT_NEAR(lane.Evaluate(beat, 8), 0.8, 0.001) << beat;
+  for (const float beat : {0.f, 4.f, 7.f}) EXPECT_EQ(lane.Evaluate(beat, 8), 0) << beat;
+}
+
 TEST(Recording, AWheelThatIsLeftUpStaysSoUntilTheNextOlderNote) {
   Project song;
   song.tracks[0].items = {MakeItem(0, 16, {MakeNote(5, 1, 40), MakeNote(9, 1, 40), MakeNote(12, 1, 40)})};

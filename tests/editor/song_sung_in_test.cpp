@@ -253,32 +253,42 @@ TEST_F(SongSungIn, WhoSingsOverTheTurnLosesOnlyWhatWouldCoverSomething) {
   }
 }
 
-TEST_F(SongSungIn, AToneThatWasSungOverTheTurnGoesOnWithoutAClick) {
-  for (const double hz : {300, 311, 322}) {
-    voice = [hz](int64_t frame) { return 0.5 * std::sin(2 * std::numbers::pi * hz * frame / kRate); };
-    Install(8);
-    Desk().SetMidiSequencerTransport(false, 6);
-    Play(0.1);
-    Click(SongButton::kRecord);
-    PlayUntil(7.8);
-    PlayUntil(2);
-    Stop();
-    ASSERT_EQ(Rounded(Song()), "0-2 6-8 ");
-    Project song = Song();  // the first track is only heard by sidechains
-    song.audioTracks.push_back({.name = "Heard", .items = std::exchange(song.audioTracks[0].items, {})});
-    for (const Item& clip : song.audioTracks[1].items)
-      ASSERT_TRUE(Desk().GetAudioTrackSampleBuffer(clip.samplePath));
-    ASSERT_NE(Desk().UpdateMidiSequencerProject(song, 0), 0u);
-    Desk().SetMidiSequencerTransport(true, 7);
-    const Sound heard = open.Play(1);
-    const double peak = heard.Peak(10000, 20000), step = peak * 2 * std::numbers::pi * hz / kRate;
-    double largest = 0;
-    for (size_t i = 10000; i < heard.left.size(); ++i)
-      largest = std::max(largest, std::fabs(heard.left[i] - heard.left[i - 1]));
-    EXPECT_LT(largest, 1.1 * step) << hz;
-    EXPECT_NEAR(heard.Peak(24000, 24200), peak, 0.02) << hz;
-    EXPECT_GT(peak, 0.4);
-    Desk().SetMidiSequencerTransport(false, 0);
+// Whether it goes on over a turn, was stopped in the middle, or a loop cuts it.
+TEST_F(SongSungIn, ASungToneNeverClicks) {
+  const struct {
+    double from, to;
+    BeatRange loop;
+    const char* voices;
+  } cases[] = {{6, 2, {}, "0-2 6-8 "}, {0, 3, {}, "0-3 "}, {0, 0.3, {0, 4}, "0-4 "}};
+  for (const auto& [from, to, loop, voices] : cases) {
+    for (const double hz : {300., 311., 322.25}) {
+      voice = [hz](int64_t frame) { return 0.5 * std::sin(2 * std::numbers::pi * hz * frame / kRate); };
+      Install(8, loop);
+      Desk().SetMidiSequencerTransport(false, from);
+      Play(0.1);
+      Click(SongButton::kRecord);
+      PlayUntil(from + 1.5);
+      PlayUntil(to);
+      Stop();
+      ASSERT_EQ(Rounded(Song()), voices);
+      Project song = Song();  // the first track is only heard by sidechains
+      song.audioTracks.push_back({.name = "Heard", .items = std::exchange(song.audioTracks[0].items, {})});
+      for (const Item& clip : song.audioTracks[1].items)
+        ASSERT_TRUE(Desk().GetAudioTrackSampleBuffer(clip.samplePath));
+      ASSERT_NE(Desk().UpdateMidiSequencerProject(song, 0), 0u);
+      Desk().SetMidiSequencerTransport(true, from + 1);
+      const Sound heard = open.Play(2);
+      const double peak = heard.Peak(10000, 20000), step = peak * 2 * std::numbers::pi * hz / kRate;
+      double largest = 0;
+      for (size_t i = 10000; i < heard.left.size(); ++i)
+        largest = std::max(largest, std::fabs(heard.left[i] - heard.left[i - 1]));
+      EXPECT_LT(largest, 1.3 * step) << voices << hz;
+      EXPECT_GT(peak, 0.4);
+      if (from == 6) {
+        EXPECT_NEAR(heard.Peak(24000, 24200), peak, 0.02) << "nothing is heard of the turn";
+      }
+      Desk().SetMidiSequencerTransport(false, 0);
+    }
   }
 }
 

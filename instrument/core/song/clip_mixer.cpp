@@ -13,6 +13,12 @@ constexpr double kWhole = 2;    // frames that may be missing of a whole sample:
 constexpr float kSilence = 1e-4f;
 constexpr int kMostTracks = 65;
 
+float HeightAt(const velmora_seq::ClipSource& source, double position) {
+  float left, right;
+  source.Read(position, left, right);
+  return left + right;
+}
+
 }  // namespace
 
 PlayedTracks MakePlayedTracks(const velmora_seq::Project& project, ClipSamples& samples) {
@@ -132,27 +138,34 @@ bool ClipMixer::Sounds(int track) const {
                      [=](const Voice& voice) { return voice.track == track; });
 }
 
+// As it begins with the clip.
+ClipMixer::Voice ClipMixer::VoiceOf(int track, const PlayedTrack::Clip& clip, const Run& run) {
+  Voice voice;
+  voice.track = track;
+  voice.sample = clip.sample.get();
+  voice.resample = clip.resample;
+  voice.source = *clip.sample->Source();
+  voice.source.reverse = clip.reverse;
+  voice.source.octaves = clip.sample->Octaves();
+  voice.step = voice.source.sampleRate / run.sampleRate;
+  voice.rate = clip.rate;
+  const double perBeat = voice.step / run.beatsPerFrame;
+  voice.start = clip.reverse
+                    ? voice.source.frames - ((clip.end - clip.start) * clip.rate + clip.offset) * perBeat
+                    : clip.offset * perBeat;
+  return voice;
+}
+
 void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& run) {
-  const velmora_seq::ClipSource* source = clip.sample->Source();
   const auto frameAt = [&](double beat) {
     const double frame = std::ceil((beat - run.beat) / run.beatsPerFrame - kHair);
     return static_cast<int>(std::clamp(frame, 0.0, static_cast<double>(run.frames)));
   };
   const int from = frameAt(clip.start), to = frameAt(clip.end);
-  if (!source || from >= to) return;
+  if (!clip.sample->Source() || from >= to) return;
 
-  Voice wanted;
-  wanted.track = track;
-  wanted.sample = clip.sample.get();
-  wanted.resample = clip.resample;
-  wanted.source = *source;
-  wanted.source.reverse = clip.reverse;
-  wanted.source.octaves = clip.sample->Octaves();
-  wanted.step = source->sampleRate / run.sampleRate;
-  wanted.rate = clip.rate;
+  Voice wanted = VoiceOf(track, clip, run);
   const double perBeat = wanted.step / run.beatsPerFrame;
-  wanted.start = clip.reverse ? source->frames - ((clip.end - clip.start) * clip.rate + clip.offset) * perBeat
-                              : clip.offset * perBeat;
   wanted.elapsed = std::max(run.beat + from * run.beatsPerFrame - clip.start, 0.0) * perBeat;
 
   Voice* voice = FindVoice(wanted, from);
@@ -160,7 +173,7 @@ void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& ru
     if (mVoices.size() == kMostVoices) return;
     // Where its sample begins, it needs no fade. Whoever joins it later must not hear a click.
     const bool joins = wanted.elapsed > 2 * wanted.step;
-    wanted.fadeIn = joins ? kFade : wanted.start > kWhole && !EndedAsHigh(wanted, from) ? kCut : 0;
+    wanted.fadeIn = joins ? kFade : !TakesOver(wanted, from) && wanted.start > kWhole ? kCut : 0;
     wanted.stretch.SetFirstGrain(1 - (5 * track + 3 * clip.item) % 16 / 32.0);
     wanted.sample->Hold();
     mVoices.push_back(wanted);
@@ -173,7 +186,9 @@ void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& ru
   voice->start = wanted.start;
   voice->rate = wanted.rate;
   const double end = wanted.start + (clip.end - clip.start) * clip.rate * perBeat;
-  Play(*voice, from, to, &clip, end < source->frames - kWhole && !IsFollowed(mTracks[track], clip, run), run);
+  const bool isCut = end < wanted.source.frames - kWhole;
+  Play(*voice, from, to, &clip, isCut ? !IsFollowed(mTracks[track], clip, run) : BreaksOff(wanted, clip, run),
+       run);
 }
 
 // Whether something sounds on behind its end: the same sound in another clip, or what covers the rest of it.
@@ -198,23 +213,40 @@ ClipMixer::Voice* ClipMixer::FindVoice(const Voice& wanted, int frame) {
   return nullptr;
 }
 
-// A whole sample ended at this frame, at the height where this one begins: somebody sang on over a turn, and
-// both passes are files of their own.
-bool ClipMixer::EndedAsHigh(const Voice& wanted, int frame) const {
-  const auto heightAt = [](const Voice& voice, double position) {
-    float left, right;
-    voice.source.Read(position, left, right);
-    return left + right;
+// The whole sample ends at the height where the next one begins: somebody sang on over a turn, and each pass
+// is a file of its own.
+bool ClipMixer::LeadsInto(const Voice& voice, const Voice& next) {
+  const double last = voice.source.frames - 1;
+  const float before = HeightAt(voice.source, last), after = HeightAt(next.source, next.start);
+  const float step = std::max(std::fabs(before - HeightAt(voice.source, last - 1)),
+                              std::fabs(after - HeightAt(next.source, next.start + 1)));
+  return std::fabs(after - before) <= 2 * step + kSilence;
+}
+
+// Then nothing is left of that one.
+bool ClipMixer::TakesOver(const Voice& wanted, int frame) {
+  const auto ended = std::find_if(mVoices.begin(), mVoices.end(), [&](const Voice& voice) {
+    return voice.track == wanted.track && voice.until == frame && voice.fadeOut < 0 &&
+           voice.Position() >= voice.source.frames - kWhole && LeadsInto(voice, wanted);
+  });
+  if (ended == mVoices.end()) return false;
+  ended->fadeOut = 0;
+  return true;
+}
+
+// The sample ends in the middle of a sound, as a voice does that was stopped there, and nothing leads on.
+bool ClipMixer::BreaksOff(const Voice& voice, const PlayedTrack::Clip& clip, const Run& run) const {
+  const double reach = kCut * run.beatsPerFrame;
+  if (clip.end - run.beat > (run.frames + kFade) * run.beatsPerFrame) return false;  // not yet
+  if (std::fabs(HeightAt(voice.source, voice.source.frames - 1)) <= kSilence) return false;
+  const double behind = std::fabs(clip.end - run.loop.end) < reach ? run.loop.start : clip.end;
+  const std::vector<PlayedTrack::Clip>& clips = mTracks[voice.track].clips;
+  const auto from = [&clips](double beat) {
+    return std::lower_bound(clips.begin(), clips.end(), beat,
+                            [](const auto& other, double beat) { return other.start < beat; });
   };
-  return std::any_of(mVoices.begin(), mVoices.end(), [&](const Voice& voice) {
-    const double last = voice.source.frames - 1;
-    if (voice.track != wanted.track || voice.until != frame || voice.fadeOut >= 0 ||
-        voice.Position() < last + 1 - kWhole)
-      return false;
-    const float before = heightAt(voice, last), after = heightAt(wanted, wanted.start);
-    const float step = std::max(std::fabs(before - heightAt(voice, last - 1)),
-                                std::fabs(after - heightAt(wanted, wanted.start + 1)));
-    return std::fabs(after - before) <= 2 * step + kSilence;
+  return std::none_of(from(behind - reach), from(behind + reach), [&](const PlayedTrack::Clip& next) {
+    return next.sample->Source() && LeadsInto(voice, VoiceOf(voice.track, next, run));
   });
 }
 

@@ -31,8 +31,8 @@ using PlayedTracks = std::vector<PlayedTrack>;
 PlayedTracks MakePlayedTracks(const velmora_seq::Project& project, ClipSamples& samples);
 
 // Plays the clips of the audio tracks. What is cut off in the middle of a sound fades in a few milliseconds,
-// and so does the end of a clip that was cut out of its sample; its beginning takes less than one. Where one
-// clip goes on where another ended, nothing is heard. [audio thread]
+// and so does the end of a clip that was cut out of its sample, or of a sample that breaks off; its beginning
+// takes less than one. Where one clip goes on where another ended, nothing is heard. [audio thread]
 class ClipMixer {
  public:
   // A stretch of the song in which the beats run on evenly.
@@ -87,10 +87,13 @@ class ClipMixer {
 
   static Gains Sides(const PlayedTrack& track, const Run& run, int frame);
   double AddRows(int track, const Run& run, double* left, double* right);
+  static Voice VoiceOf(int track, const PlayedTrack::Clip& clip, const Run& run);
   void PlayClip(int track, const PlayedTrack::Clip& clip, const Run& run);
   static bool IsFollowed(const PlayedTrack& track, const PlayedTrack::Clip& clip, const Run& run);
   Voice* FindVoice(const Voice& wanted, int frame);
-  bool EndedAsHigh(const Voice& wanted, int frame) const;
+  static bool LeadsInto(const Voice& voice, const Voice& next);
+  bool TakesOver(const Voice& wanted, int frame);
+  bool BreaksOff(const Voice& voice, const PlayedTrack::Clip& clip, const Run& run) const;
   void Play(Voice& voice, int from, int to, const PlayedTrack::Clip* clip, bool closes, const Run& run);
   void FadeOut(Voice& voice, const Run& run);
   bool Sounds(int track) const;

@@ -37,6 +37,9 @@ bool HasFullRange(const AVFrame& frame) {
 }
 
 int Matrix(const AVFrame& frame) {
+  // The scaler's way from red, green and blue is the one that it takes back.
+  const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(static_cast<AVPixelFormat>(frame.format));
+  if (format && (format->flags & AV_PIX_FMT_FLAG_RGB)) return SWS_CS_DEFAULT;
   if (frame.colorspace != AVCOL_SPC_UNSPECIFIED && frame.colorspace != AVCOL_SPC_RGB) return frame.colorspace;
   return IsHighDefinition(frame.width, frame.height) ? SWS_CS_ITU709 : SWS_CS_ITU601;
 }

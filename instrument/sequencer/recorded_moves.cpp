@@ -97,6 +97,7 @@ void RecordedMoves::FollowTurn(Movement& movement, const SongTime& to) {
   Finish(movement);
   points = {{static_cast<float>(wrapped ? movement.range.start : to.beat), before}};
   movement.isTaken = false;
+  movement.stood = -1;
   movement.waits = !std::exchange(movement.isStruckFor, false) && RestOfWheel(movement.curve.target);
   movement.reach = 1;
 }
@@ -107,15 +108,19 @@ bool RecordedMoves::Waits(Movement& movement, const SongTime& to, float value) {
   const int32_t target = movement.curve.target;
   movement.reach = std::min(movement.reach, FromRest(target, now.value));
   now.beat = static_cast<float>(to.beat);
-  movement.waits = FromRest(target, value) < movement.reach + kSteady;
+  const bool isMoved = movement.stood >= 0 && movement.held && std::fabs(value - movement.stood) > kSteady;
+  movement.waits = !isMoved && FromRest(target, value) < movement.reach + kSteady;
   if (movement.waits) now.value = value;
   return movement.waits;
 }
 
 void RecordedMoves::WaitForKeys() {
-  for (Movement& movement : mMovements)
-    movement.waits |=
-        movement.curve.points.size() == 1 && !movement.isTaken && RestOfWheel(movement.curve.target);
+  for (Movement& movement : mMovements) {
+    const std::vector<AutomationPoint>& points = movement.curve.points;
+    if (points.size() > 1 || movement.isTaken || !RestOfWheel(movement.curve.target)) continue;
+    movement.waits = true;
+    movement.stood = points[0].value;
+  }
 }
 
 void RecordedMoves::Strike(int tracks, double start, const SongTime& at) {

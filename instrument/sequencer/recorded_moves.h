@@ -30,7 +30,7 @@ class RecordedMoves {
   // A new value, 0 to 1. What is held keeps it until LetGo, or until it isn't held any more; then it counts
   // as let go after 0.35 seconds.
   void Move(int track, int32_t target, float value, const SongTime& at, const BeatRange& range, bool held);
-  void WaitForKeys();  // wheels that were up before the recording began do so, too
+  void WaitForKeys();  // wheels that were up before the recording began do so, too, until they are moved
   void Strike(int tracks, double start, const SongTime& at);  // keys, whose notes begin there
   void LetGo(int32_t target, const SongTime& at);
   void LetGoAll(const SongTime& at);
@@ -51,6 +51,7 @@ class RecordedMoves {
     bool waits = false;        // for a key
     bool isStruckFor = false;  // the beginning of the range, by a key that came a little early
     float reach = 1;           // how far from its rest a wheel that waits has been since at least
+    float stood = -1;          // where it was before the recording began
   };
   void Extend(Movement& movement, const SongTime& to, float value);
   void FollowTurn(Movement& movement, const SongTime& to);

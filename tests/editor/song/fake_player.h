@@ -49,6 +49,10 @@ class FakePlayer : public RecordServices, public LaneServices {
   void Press(int key, int tracks = 1) { Send(iplug::IMidiMsg::NoteOn(key, 90, 0), tracks); }
   void Release(int key) { Send(iplug::IMidiMsg::NoteOff(key, 0), 1); }
 
+  void Modulate(double to) {
+    Send(iplug::IMidiMsg::ControlChange(iplug::IMidiMsg::kModWheel, static_cast<int>(127 * to)), 1);
+  }
+
   float value = 0.5f;  // of all knobs
   mutable std::map<int32_t, double> wheels;
   double clock = 0;

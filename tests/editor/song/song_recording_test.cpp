@@ -196,21 +196,30 @@ TEST(SongRecording, RecGoesOnWithWhatAnArmedRowHasBegun) {
 }
 
 // As a mod wheel that is up since the last piece.
-TEST(SongRecording, AWheelThatWasUpBeforeCountsFromTheFirstKeyOn) {
-  for (const bool isDown : {false, true}) {
+TEST(SongRecording, AWheelThatWasUpBeforeCountsFromTheFirstKeyOnOrWhenItIsMoved) {
+  struct Case {
+    bool isDown;  // a key
+    double later;
+    float values[3];  // after one beat, two and three
+  };
+  for (const Case& c : {Case{false, 0.8, {0, 0, 0.8f}}, Case{true, 0.8, {0.8f, 0.8f, 0.8f}},
+                        Case{false, 0.4, {0, 0.4f, 0.4f}}, Case{false, 0, {0, 0, 0}}}) {
     Desk desk;
     desk.player.wheels[kTargetModWheel] = 0.8;
-    if (isDown) desk.player.Press(60);
+    if (c.isDown) desk.player.Press(60);
     desk.Run(0.1);
     desk.recording.Toggle();
-    desk.Run(1);
+    desk.Run(0.9);
+    if (c.later != 0.8) desk.player.Modulate(c.later);
+    desk.Run(0.5);
     desk.Play(64, 0.5);
     desk.transport.Stop();
     desk.Run(0.1);
     const auto& lanes = desk.fake.song.tracks[0].envelopes;
-    ASSERT_EQ(lanes.size(), 1u);
-    EXPECT_NEAR(lanes[0].Evaluate(1, 0), isDown ? 0.8 : 0, 0.001);
-    EXPECT_NEAR(lanes[0].Evaluate(2.1f, 0), 0.8, 0.001);
+    for (int i = 0; i < 3; ++i) {
+      const float value = lanes.empty() ? 0 : lanes[0].Evaluate(static_cast<float>(i) + 1.1f, 0);
+      EXPECT_NEAR(value, c.values[i], 0.01) << c.later << " " << i;
+    }
   }
 }
 

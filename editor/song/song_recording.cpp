@@ -76,14 +76,17 @@ SongRecorder::Settings SongRecording::Settings() const {
 
 void SongRecording::Toggle() {
   Drain();
-  if (mState == State::kOn) return mIsByRec || HoldsSomething() ? End() : TakeOver();
-  if (mState == State::kCountingIn) {
-    mServices.CancelMidiSeqMetronomeCountIn();
-    return SetState(State::kOff);
-  }
+  if (mState == State::kOn && !mIsByRec && !HoldsSomething()) return TakeOver();
+  if (mState != State::kOff) return CallOff();
   mModel.ArmForRecording();
   mIsByRec = true;
   Start(mServices.CountsIn() && !mTransport.IsPlaying());
+}
+
+void SongRecording::CallOff() {
+  if (mState == State::kOn) return End();
+  mServices.CancelMidiSeqMetronomeCountIn();
+  SetState(State::kOff);
 }
 
 // What was played since it began, unless that was taken back.
@@ -500,7 +503,7 @@ void SongRecording::Follow(bool isOpen) {
 
 void SongRecording::ToggleSteps() {
   steps.EndChord();
-  if (mState != State::kOff) Toggle();
+  if (mState != State::kOff) CallOff();
   steps.Switch(!steps.AreOn());
 }
 

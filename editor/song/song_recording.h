@@ -71,6 +71,7 @@ class SongRecording {
   void Start(bool countsIn);
   void ArmTracks();
   void StartArmedRows();
+  void CallOff();
   bool HoldsSomething();
   void TakeOver();
   void Begin(double from, bool asPlayed);

@@ -224,10 +224,13 @@ TEST(TakesSitting, PlayPlaysWhatWasHeardAndEachUndoTakesAPass) {
         ASSERT_LT(now.values[control], its.high[control] + 0.02) << control << " at " << now.beat;
       }
     }
-    size_t steps = 0;
-    for (; sitting.hands.open.velmora.UndoParamChange(); ++steps) sitting.hands.Run(kStep);
-    // A knob that was let go after the end is another one.
-    EXPECT_LE(steps, sitting.passes.size() + sitting.wereUp[kKnob]);
+    size_t steps = 0, empty = 0;
+    for (Project last = song; sitting.hands.open.velmora.UndoParamChange(); ++steps) {
+      sitting.hands.Run(kStep);
+      empty += Equal(std::exchange(last, sitting.hands.Song()), sitting.hands.Song(), false);
+    }
+    EXPECT_LE(empty, sitting.wereUp[kKnob]) << "a knob that was let go after the end is a step of its own";
+    EXPECT_LE(steps - empty, sitting.passes.size());
     EXPECT_TRUE(Equal(sitting.hands.Song(), before, false));
   }
 }

@@ -195,6 +195,16 @@ TEST(SongRecording, RecGoesOnWithWhatAnArmedRowHasBegun) {
   }
 }
 
+TEST(SongRecording, StepsEndWhatAnArmedRowHasBegun) {
+  Desk desk;
+  desk.player.armed = 1;
+  desk.recording.OnArmed();
+  desk.Run(0.5);
+  desk.recording.ToggleSteps();
+  EXPECT_EQ(desk.recording.Now(), SongRecording::State::kOff);
+  EXPECT_TRUE(desk.recording.steps.AreOn());
+}
+
 // As a mod wheel that is up since the last piece.
 TEST(SongRecording, AWheelThatWasUpBeforeCountsFromTheFirstKeyOnOrWhenItIsMoved) {
   struct Case {

@@ -166,7 +166,7 @@ void SongModel::ShareRoom(int woken) {
   }
   if ((shared & unset & rows) == 0) return;
   for (int t = 0; t < kOscTracks; ++t)
-    if ((unset & rows) >> t & 1) mServices.SetTrackLevel(t, std::sqrt(part) * mServices.DefaultTrackLevel(t));
+    if ((unset & rows) >> t & 1) mServices.FitTrackLevel(t, std::sqrt(part) * mServices.DefaultTrackLevel(t));
 }
 
 // A plain block that comes to a finished sound is set as loud as the others there, or softer: a bare wave is
@@ -182,7 +182,7 @@ void SongModel::BlendIn(int blocks) {
   const int notes = std::max(MostNotesAtOnce(mSong, blocks & plain), 1);
   level = std::min(level, kBareLevel) * std::pow(notes, -0.25);  // see BandLevel
   for (int t = 0; t < kOscTracks; ++t)
-    if ((blocks & plain) >> t & 1) mServices.SetTrackLevel(t, std::min(level, mServices.TrackLevel(t)));
+    if ((blocks & plain) >> t & 1) mServices.FitTrackLevel(t, std::min(level, mServices.TrackLevel(t)));
   mWoken |= blocks & plain;
 }
 

@@ -72,6 +72,8 @@ class SongServices {
   virtual double TrackLevel(int row) const = 0;
   virtual double DefaultTrackLevel(int row) const = 0;
   virtual void SetTrackLevel(int row, double level) = 0;
+  // The same for a block that makes room for others: no hand has moved it, and no lane records it.
+  virtual void FitTrackLevel(int row, double level) { SetTrackLevel(row, level); }
   virtual void BeginTrackLevel(int row) = 0;
   virtual void EndTrackLevel(int row) = 0;
   virtual float Meter(int row) const = 0;  // what is heard of any row, 1 at full scale

@@ -151,6 +151,9 @@ void VelmoraSong::SetTrackLevel(int row, double level) {
   mVelmora.SendParameterValueFromUI(param, level);
   mVelmora.SendParameterValueFromDelegate(param, level, true);
 }
+void VelmoraSong::FitTrackLevel(int row, double level) {
+  mVelmora.Song().FitLevel(row, level);
+}
 void VelmoraSong::BeginTrackLevel(int row) {
   mVelmora.BeginInformHostOfParamChangeFromUI(LevelParam(row));
 }

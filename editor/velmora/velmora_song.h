@@ -41,6 +41,7 @@ class VelmoraSong final : public SongServices {
   double TrackLevel(int row) const override;
   double DefaultTrackLevel(int row) const override;
   void SetTrackLevel(int row, double level) override;
+  void FitTrackLevel(int row, double level) override;
   void BeginTrackLevel(int row) override;
   void EndTrackLevel(int row) override;
   float Meter(int row) const override;

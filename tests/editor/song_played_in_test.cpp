@@ -407,13 +407,15 @@ TEST_F(SongPlayedIn, ABandInANewSoundFitsAndASingleRowIsAsLoudAsEver) {
   EXPECT_EQ(Written(), 0b1);
   EXPECT_NEAR(volume(0), usual, 1e-6);
 
-  Editor().Tools().model.ChooseRow(2);
+  open.velmora.Song().SetOscParamRecordActive(2, true);
   Click(SongButton::kRecord);
+  Play(0.3);
   Strike(60, 0.2);
   Click(SongButton::kPlay);
   EXPECT_EQ(Written(), 0b101);
   EXPECT_LT(volume(0), usual);
   EXPECT_EQ(volume(2), volume(0));
+  EXPECT_TRUE(Song().tracks[2].envelopes.empty()) << "no hand has moved a fader";
 }
 
 TEST_F(SongPlayedIn, AMidiFilePlaysAllRowsThatTheKeysPlay) {

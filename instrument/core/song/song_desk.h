@@ -77,6 +77,7 @@ class SongDesk {
   // For music that has come to their tracks or left them, in the same undo step; see
   // RecordMidiSequencerHistory.
   void SwitchBlocks(int blocks, bool on, bool editInProgress);
+  void FitLevel(int block, double level);  // 0 to 1 of its knob's way; no hand's move
   velmora_seq::BlockTies GetBlockTies() const;
   // The tracks that belong together with the block's. Arpeggiators tie them for who plays, not for clips.
   uint32_t GetLinkedOscMask(int block, bool withArpeggiators = false) const;

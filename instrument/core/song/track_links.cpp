@@ -42,6 +42,12 @@ void SongDesk::SwitchBlocks(int blocks, bool on, bool editInProgress) {
   mVelmora.mEdits->joinsWaiting |= editInProgress;
 }
 
+void SongDesk::FitLevel(int block, double level) {
+  const Velmora::EditScope edit(mVelmora);
+  const int param = BlockParamIndex(block, BlockParam::kVolume);
+  mVelmora.SetOtherParam(param, mVelmora.GetParam(param)->FromNormalized(level));
+}
+
 void SongDesk::KeepRoutes() {
   mVelmora.mEdits->ties = GetBlockTies();
   mVelmora.RefreshTrackFocus();

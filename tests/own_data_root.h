@@ -6,7 +6,8 @@
 #include <filesystem>
 
 // Include this in one source of a test program that makes instruments: each run gets an empty data root of
-// its own, so that tests neither meet each other nor the user's files.
+// its own, so that tests neither meet each other nor the user's files. Each test begins without the settings
+// and the work of the one before.
 class OwnDataRoot : public ::testing::Environment {
  public:
   void SetUp() override {
@@ -23,4 +24,16 @@ class OwnDataRoot : public ::testing::Environment {
   std::filesystem::path mFolder;
 };
 
-inline ::testing::Environment* const kOwnDataRoot = ::testing::AddGlobalTestEnvironment(new OwnDataRoot);
+class OwnBeginning : public ::testing::EmptyTestEventListener {
+  void OnTestStart(const ::testing::TestInfo&) override {
+    const std::filesystem::path root = std::getenv("VELMORA_DATA_ROOT");
+    std::error_code error;
+    for (const char* file : {"settings.ini", "autosave.preset"})
+      std::filesystem::remove(root / "Velmora" / file, error);
+  }
+};
+
+inline ::testing::Environment* const kOwnDataRoot = [] {
+  ::testing::UnitTest::GetInstance()->listeners().Append(new OwnBeginning);
+  return ::testing::AddGlobalTestEnvironment(new OwnDataRoot);
+}();

@@ -47,6 +47,7 @@ TEST_F(UserFolders, ThatCantBeMadeDontStopTheInstrument) {
   const auto velmora = MakePlug({});
   EXPECT_FALSE(velmora->SaveSettings());
   EXPECT_EQ(velmora->mSettings.hintDelay, 1000);
+  fs::remove(mBase);  // the next test needs the place
 }
 
 TEST_F(UserFolders, GetOldRecordingsBackWithoutLosingOne) {

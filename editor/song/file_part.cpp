@@ -183,8 +183,8 @@ void FilePart::ImportMidiFile(const std::string& path) {
   for (const ParsedMidiTrack& track : file->tracks) tunes.emplace_back().Add(track.notes);
   Project song = model.Song();
   Stage stage = model.PlayedOn(tunes);
-  if (model.fromFiles.IsAll(song)) {  // it makes way
-    stage.on &= ~(BlocksToSleep(song, stage) & model.fromFiles.WokenBlocks(song));
+  if (const std::optional<int> asleep = MakesWay(model, stage)) {
+    stage.on &= ~*asleep;
     EmptySong(song);
   }
   const int instrument = RowsOfInstrument(song, stage);

@@ -38,14 +38,15 @@ Stage StageFor(const SongModel& model, const Arrival& arrival) {
   return model.PlayedOn(arrival.rows.empty() ? arrival.tunes : std::vector<Tune>{});
 }
 
-// The rows whose music goes unasked: what the last file has left, and on rows that somebody has chosen what
-// any file has.
+// The rows whose music goes unasked: all when the song makes way. Whoever has chosen rows loses no others,
+// and there only what a file or the factory has left.
 int RowsOfFormerFile(const SongModel& model, const Stage& stage, const Arrival& arrival) {
   const Project& song = model.Song();
   if (!arrival.isFile) return 0;
-  if (!arrival.isByHand) return model.fromFiles.IsAll(song) ? RowsWithNotes(song) : 0;
+  const int all = MakesWay(model, stage) ? RowsWithNotes(song) : 0;
+  if (!arrival.isByHand) return all;
   const int chosen = arrival.rows.empty() ? stage.chosen : UnionOf(arrival.rows);
-  return model.fromFiles.RowsOf(song) & model.RelatedTracks(chosen);
+  return (all | model.fromFiles.RowsOf(song)) & model.RelatedTracks(chosen);
 }
 
 std::vector<int> RowsFor(const Project& song, const Stage& stage, const Arrival& arrival, bool stay) {
@@ -62,10 +63,11 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
   Stage stage = StageFor(model, arrival);
   const Project old = model.Song();
   const int former = others == Others::kStay ? RowsOfFormerFile(model, stage, arrival) : 0;
-  const bool isNext = former != 0 && former == RowsWithNotes(old) && model.fromFiles.IsAll(old);
+  const std::optional<int> next = former != 0 ? MakesWay(model, stage) : std::nullopt;
+  const bool isNext = next && former == RowsWithNotes(old);
   const bool goes = others == Others::kGo || isNext, stay = others == Others::kPlayAlong;
-  int asleep = goes ? BlocksToSleep(old, stage) : 0;
-  if (isNext) asleep &= model.fromFiles.WokenBlocks(old);
+  const int asleep = isNext ? *next : goes ? BlocksToSleep(old, stage) : 0;
+  if (next && !goes) model.fromFiles.Remember(old, {}, *next);  // its other rows may be chosen next
   stage.on &= ~asleep;
   const auto makeRoom = [&](Project& song) {
     if (goes) EmptySong(song);
@@ -125,6 +127,13 @@ std::string QuestionAbout(int others) {
 }
 
 }  // namespace
+
+std::optional<int> MakesWay(const SongModel& model, const Stage& stage) {
+  const Project& song = model.Song();
+  const int asleep = BlocksToSleep(song, stage);
+  if (model.fromFiles.IsAll(song)) return asleep & model.fromFiles.WokenBlocks(song);
+  return model.Services().IsFactorySong() ? std::optional(asleep) : std::nullopt;
+}
 
 void Receive(SongModel& model, SongTransport& transport, Arrival arrival) {
   model.endHand();                                                      // a step of its own

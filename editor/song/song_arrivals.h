@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -26,6 +27,9 @@ struct Arrival {
   std::function<void(std::vector<uint32_t> clips)> then;  // they are in, and chosen
 };
 
+// The next file takes the song's place unasked if a former one or the factory has brought all that is there:
+// then these blocks go to sleep. Nothing when somebody has played or changed it.
+std::optional<int> MakesWay(const SongModel& model, const velmora_seq::Stage& stage);
 // Asks whether others may play along, and puts it in as one undo step. Only a file makes way unasked. Nothing
 // changes unless the song can hold all of it.
 void Receive(SongModel& model, SongTransport& transport, Arrival arrival);

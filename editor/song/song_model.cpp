@@ -318,7 +318,6 @@ void SongModel::BeginAnew() {
   if (guests.IsEmpty()) guests = std::move(clipboard);
   clipboard = {};
   pastedGuests.clear();
-  fromFiles = {};
   view.time.ZoomTo(1, view.time.Left(), 0);
   view.scrollY = view.height = 0;
   view.isZoomed = false;

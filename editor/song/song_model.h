@@ -36,7 +36,7 @@ struct SongView {
 class SongModel {
  public:
   // Knows no song before the first Follow.
-  explicit SongModel(SongServices& services) : mServices(services) {}
+  explicit SongModel(SongServices& services) : fromFiles(services.FromFiles()), mServices(services) {}
   SongModel(const SongModel&) = delete;
   SongModel& operator=(const SongModel&) = delete;
 
@@ -113,7 +113,7 @@ class SongModel {
   // the clipboard has them as they lie here.
   velmora_seq::ClipBoard guests;
   velmora_seq::ClipSet pastedGuests;
-  velmora_seq::FileMusic fromFiles;
+  velmora_seq::FileMusic& fromFiles;
   SongView view;
 
   // Run before an edit begins: what is being recorded or auditioned ends, and may make an edit of its own.

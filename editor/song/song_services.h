@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "framework/plugin/midi_msg.h"
+#include "instrument/sequencer/arrivals.h"
 #include "instrument/sequencer/links.h"
 
 struct SampleBuffer;
@@ -44,6 +45,10 @@ class SongServices {
   virtual void SetMidiSeqTempo(double bpm) = 0;
   virtual void SetMidiSeqTimeSignature(int numerator, int denominator) = 0;
   virtual double Swing() const = 0;  // of fine grids, 0 to 1
+  // What files have brought into the song. Another sound's song begins without.
+  virtual velmora_seq::FileMusic& FromFiles() = 0;
+  // It came with a sound of the factory, and nobody has changed it since.
+  virtual bool IsFactorySong() const { return false; }
   // All that the action changes, in the song and in the sound, is one undo step.
   virtual void RecordCopyAction(const std::function<void()>& action) = 0;
 

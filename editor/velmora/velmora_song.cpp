@@ -1,6 +1,7 @@
 #include "editor/velmora/velmora_song.h"
 
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"
@@ -53,6 +54,13 @@ void VelmoraSong::SetMidiSeqTimeSignature(int numerator, int denominator) {
 }
 double VelmoraSong::Swing() const {
   return mVelmora.GetParam(GlobalParam::kMasterSwing)->Value() / 100;
+}
+FileMusic& VelmoraSong::FromFiles() {
+  return mVelmora.Song().FromFiles();
+}
+bool VelmoraSong::IsFactorySong() const {
+  const PresetManager& presets = mVelmora.Presets();
+  return presets.IsKept(presets.GetCurrentPresetPath()) && !mVelmora.HasSongChanges();
 }
 void VelmoraSong::RecordCopyAction(const std::function<void()>& action) {
   mVelmora.RecordCopyAction(action);

@@ -21,6 +21,8 @@ class VelmoraSong final : public SongServices {
   void SetMidiSeqTempo(double bpm) override;
   void SetMidiSeqTimeSignature(int numerator, int denominator) override;
   double Swing() const override;
+  velmora_seq::FileMusic& FromFiles() override;
+  bool IsFactorySong() const override;
   void RecordCopyAction(const std::function<void()>& action) override;
 
   velmora_seq::BlockTies Ties() const override;

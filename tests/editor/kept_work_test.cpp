@@ -6,7 +6,9 @@
 #include "editor/pictures/image_sample_overlay.h"
 #include "editor/velmora/window_queries.h"
 #include "instrument/core/presets/preset_manager.h"
+#include "instrument/sequencer/midi_file.h"
 #include "support/files.h"
+#include "support/wav_writer.h"
 
 namespace editor {
 namespace {
@@ -158,6 +160,66 @@ TEST_F(KeptWork, IsNamedBeforeAnotherSoundTakesIt) {
       EXPECT_EQ(Presets().GetCurrentPresetPath(), mine);
       EXPECT_EQ(Window().velmora.HasSongChanges(), work.lost.starts_with(song));
     }
+  }
+}
+
+// The first start shows a song of the factory. The next file asks only if somebody has made something of it.
+TEST_F(KeptWork, ASongOfTheFactoryMakesWayForAFile) {
+  const fs::path own = fs::path(Presets().GetUserPresetsPath()) / "Mine.fxp";
+  const fs::path factory = own.parent_path().parent_path() / "Lift Off.fxp";
+  Project song;
+  song.length = 64;
+  for (const int row : {0, 2}) song.tracks[row].items = {MakeItem(0, 8, {MakeNote(0, 8, 40 + row)})};
+  song.tracks[0].envelopes = {MakeEnvelope(P::kCutoff, {{0, 0.2f}, {4, 0.9f}})};
+  const std::vector<float> voice(48000);
+  ASSERT_TRUE(WriteWav(mOutside / "Voice.wav", WavFormat::Float32, 1, 48000, voice.data(), voice.size()));
+  song.audioTracks[0].items = {{.start = 0, .length = 4, .samplePath = mOutside / "Voice.wav"}};
+  song.regions = {{0, 32, "Countdown"}};
+  ASSERT_NE(hands.Desk().UpdateMidiSequencerProject(song, 0), 0u);
+  ASSERT_TRUE(Presets().SavePreset("Mine"));
+  fs::copy_file(own, factory);
+
+  const fs::path file = mOutside / "solo.mid";
+  ASSERT_TRUE(WriteFile(file, WriteMidiSong({{"A", {MakeNote(0, 1, 72)}}}, 90, 3, 4, 480)));
+  const auto asks = [&] {
+    Window().Graphics().OnDrop({file}, 700, 250);
+    Rest();
+    return Window().Graphics().IsDialogOpen();
+  };
+  const struct {
+    const char* what;
+    fs::path preset;
+    std::function<void()> work;
+    bool asks;
+  } cases[] = {{"nothing", factory, [] {}, false},
+               {"a knob", factory, [&] { Turn(); }, false},
+               {"listening", factory, [&] { hands.Click(SongButton::kPlay), Rest(); }, false},
+               {"a take", factory, [&] { Play(true); }, true},
+               {"a take that goes on", factory, [&] { Play(false); }, true},
+               {"a drawn line", factory, [&] { Draw(); }, true},
+               {"a song of his own", own, [] {}, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    ASSERT_TRUE(Presets().LoadPreset(c.preset));
+    Rest();
+    c.work();
+    const Project before = hands.Song();
+    Window().velmora.ClearHistory();
+    for (int i = 0; i < 2; ++i) {
+      ASSERT_EQ(asks(), c.asks);
+      if (c.asks) break;
+      const Project now = hands.Song();
+      EXPECT_EQ(hands.Notes().at(0).key, 72);
+      EXPECT_EQ(hands.Notes(2).size(), 0u);
+      EXPECT_TRUE(now.tracks[0].envelopes.empty() && now.regions.empty());
+      EXPECT_TRUE(now.audioTracks[0].items.empty());
+      EXPECT_EQ(now.meterNum, 3);
+      EXPECT_TRUE(Window().velmora.UndoParamChange());
+      Rest();
+      EXPECT_FALSE(Window().velmora.CanUndo()) << "one step";
+      EXPECT_TRUE(Equal(hands.Song(), before, true));
+    }
+    if (c.asks) Window().Graphics().AnswerDialog("Cancel");
   }
 }
 

@@ -9,6 +9,7 @@
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/core/velmora.h"
+#include "instrument/sequencer/arrivals.h"
 #include "instrument/sequencer/limits.h"
 
 // The song as its editors know it lies in mSong and belongs to the UI thread. The sound has a compiled copy.
@@ -26,7 +27,8 @@ SongDesk::SongDesk(Velmora& velmora, const SongDesk* lender)
           SongPlayer::Knobs{[this](int param, double normalized) { mVelmora.Automate(param, normalized); },
                             [this](int param) { mVelmora.GiveBack(param); },
                             [this] { mVelmora.GiveAllBack(); }, [this] { mVelmora.HearGivenBack(); }})),
-      mSong(std::make_unique<velmora_seq::Project>()) {}
+      mSong(std::make_unique<velmora_seq::Project>()),
+      mFromFiles(std::make_unique<velmora_seq::FileMusic>()) {}
 
 SongDesk::~SongDesk() = default;
 

@@ -23,6 +23,7 @@ struct IMidiMsg;
 namespace velmora_seq {
 struct AudioTrack;
 struct BlockTies;
+class FileMusic;
 struct Item;
 struct Project;
 class Transport;
@@ -60,6 +61,8 @@ class SongDesk {
   // Gives the number of this edit, or 0 when the song doesn't fit (see limits.h) or was changed meanwhile:
   // then nothing happens. 0 in place of the known edit installs in any case. The song brings its tempo.
   uint64_t UpdateMidiSequencerProject(velmora_seq::Project project, uint64_t baseGeneration);
+  // What files have brought into it. Another sound's song begins without.
+  velmora_seq::FileMusic& FromFiles() { return *mFromFiles; }
   void SetMidiSeqRecording(bool on);
   void SetMidiSeqMicArmed(bool on);
   void StartMidiSeqMetronomeCountIn(double startBeat);
@@ -128,5 +131,6 @@ class SongDesk {
   const std::unique_ptr<MicTake> mMicTake;
   const std::unique_ptr<SongPlayer> mSongPlayer;
   const std::unique_ptr<velmora_seq::Project> mSong;  // as the editors have it
+  const std::unique_ptr<velmora_seq::FileMusic> mFromFiles;
   ISequencerEditor* mSequencerEditor = nullptr;
 };

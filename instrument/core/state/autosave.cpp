@@ -9,6 +9,7 @@
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/velmora.h"
+#include "instrument/sequencer/arrivals.h"
 #include "support/files.h"
 #include "support/worker_queue.h"
 
@@ -27,9 +28,13 @@ std::string Velmora::GetAutosavePresetPath() const {
 // The sound is copied here, compared and written elsewhere, so that nobody waits for the disk.
 void Velmora::SaveAutosavePreset() {
   mSaver->Discard();  // an older one is of no use any more
-  mSaver->Post([this, path = GetAutosavePresetPath(), sound = std::shared_ptr(SoundWithRecorded())] {
+  const std::shared_ptr<const SoundRecord> sound = SoundWithRecorded();
+  std::optional<int> wokenByFile;
+  if (const velmora_seq::FileMusic& files = Song().FromFiles(); files.IsAll(sound->project))
+    wokenByFile = files.WokenBlocks(sound->project);
+  mSaver->Post([this, path = GetAutosavePresetPath(), sound, wokenByFile] {
     std::string problem;
-    if (mAutosaveFile->Update(path, *sound, problem)) {
+    if (mAutosaveFile->Update(path, *sound, wokenByFile, problem)) {
       mSaveFailed = false;
     } else if (!mSaveFailed.exchange(true)) {
       Tell("Autosave", "Your work can't be saved. " + problem + " Velmora goes on trying.");
@@ -61,6 +66,9 @@ void Velmora::LoadAutosavePreset() {
     sound->details.presetPath = mFolders->FindPreset(sound->details.presetPath);
     GiveBackMoved(ReadMovedBySong(chunk, reading.end), *sound);
     PutSound(std::move(sound));
+    if (const auto woken = ReadWokenByFile(chunk, reading.end);
+        woken && reading.outcome == SoundOutcome::kLoaded)
+      Song().FromFiles().Remember(Song().GetMidiSequencerProject(), {}, *woken);
     HasChanges();
     if (reading.outcome == SoundOutcome::kLoaded && !reading.newer) mAutosaveFile->Know(std::move(bytes));
   }

@@ -12,6 +12,7 @@ namespace {
 
 constexpr int32_t kMagic = 0x4C425341;  // "ASBL"
 constexpr int32_t kMoved = 0x564D5341;  // "ASMV"
+constexpr int32_t kWoken = 0x4B575341;  // "ASWK"
 constexpr int kModesSize = 12 + 4 * kNumBlocks, kFullSize = kModesSize + 8 * kNumBlocks;
 constexpr int kLastMode = 8;
 constexpr double kMostBlend = 23;
@@ -22,9 +23,13 @@ bool TakeHead(ByteReader& in, int version, std::array<int32_t, kNumBlocks>& mode
   return std::all_of(modes.begin(), modes.end(), [](int32_t m) { return m >= 0 && m <= kLastMode; });
 }
 
-std::string Bytes(const SoundRecord& sound) {
+std::string Bytes(const SoundRecord& sound, std::optional<int> wokenByFile) {
   iplug::IByteChunk chunk;
   WriteSound(sound, chunk);
+  if (wokenByFile) {
+    chunk.Put(kWoken);
+    chunk.Put(int32_t{*wokenByFile});
+  }
   BlendTrailer(sound).Write(chunk);
   return {reinterpret_cast<const char*>(chunk.GetData()), static_cast<size_t>(chunk.Size())};
 }
@@ -82,8 +87,16 @@ std::vector<int> ReadMovedBySong(const iplug::IByteChunk& chunk, int position) {
   return moved;
 }
 
-bool AutosaveFile::Update(const std::filesystem::path& path, const SoundRecord& sound, std::string& problem) {
-  std::string bytes = Bytes(sound);
+std::optional<int> ReadWokenByFile(const iplug::IByteChunk& chunk, int position) {
+  ByteReader in(chunk, position);
+  if (!in.TakeMarker(kWoken)) return std::nullopt;
+  const auto woken = in.Take<int32_t>();
+  return in.Failed() ? std::nullopt : std::optional<int>(woken);
+}
+
+bool AutosaveFile::Update(const std::filesystem::path& path, const SoundRecord& sound,
+                          std::optional<int> wokenByFile, std::string& problem) {
+  std::string bytes = Bytes(sound, wokenByFile);
   std::error_code error;
   if (bytes == mBytes && std::filesystem::exists(path, error)) return true;
   if (!WriteFile(path, bytes, &problem)) return false;

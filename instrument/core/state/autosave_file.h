@@ -33,6 +33,9 @@ struct BlendTrailer {
 // The parameters that the song had moved. Earlier versions saved them where it had left them, and said so
 // behind the sound.
 std::vector<int> ReadMovedBySong(const iplug::IByteChunk& chunk, int position);
+// Stands there when all of the song is as a MIDI file has left it: the blocks that the file had woken.
+// Presets don't say so, since their songs are somebody's.
+std::optional<int> ReadWokenByFile(const iplug::IByteChunk& chunk, int position);
 
 // Keeps the file of the autosave as new as the work, and leaves it alone while nothing has changed.
 // [one thread at a time]
@@ -42,7 +45,8 @@ class AutosaveFile {
   void Know(std::string bytes) { mBytes = std::move(bytes); }
 
   // False with a sentence for the user when it can't be written.
-  bool Update(const std::filesystem::path& path, const SoundRecord& sound, std::string& problem);
+  bool Update(const std::filesystem::path& path, const SoundRecord& sound, std::optional<int> wokenByFile,
+              std::string& problem);
 
  private:
   std::string mBytes;

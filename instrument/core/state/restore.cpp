@@ -15,6 +15,7 @@
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/state/sound_messages.h"
 #include "instrument/core/velmora.h"
+#include "instrument/sequencer/arrivals.h"
 #include "instrument/synth/voice/blend.h"
 
 namespace {
@@ -135,6 +136,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSam
     }
     velmora_seq::FillLastBar(sound->project);
     Song().UpdateMidiSequencerProject(std::move(sound->project), 0);
+    Song().FromFiles() = {};
     Song().KeepRoutes();
     Change([this, room = MakeRouteRoom(*this)] {
       if (room) mEngine->synth.TakeRoom(*room);

@@ -40,6 +40,8 @@ class FakeSong : public SongServices {
     song.meterDen = denominator;
   }
   double Swing() const override { return swing; }
+  velmora_seq::FileMusic& FromFiles() override { return files; }
+  bool IsFactorySong() const override { return velmora_seq::Equal(song, factory, true); }
   void RecordCopyAction(const std::function<void()>& action) override { action(); }
 
   velmora_seq::BlockTies Ties() const override { return ties; }
@@ -111,6 +113,8 @@ class FakeSong : public SongServices {
   }
 
   velmora_seq::Project song;
+  velmora_seq::Project factory;  // as it came with the sound
+  velmora_seq::FileMusic files;
   std::shared_ptr<const SampleBuffer> sample;  // of every audio clip, once it has been read
   uint64_t generation = 1;
   int installs = 0;

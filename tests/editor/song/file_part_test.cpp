@@ -274,6 +274,23 @@ TEST(FilePart, OnAChosenRowOnlyAFileMakesWay) {
   }
 }
 
+TEST(FilePart, OnAChosenRowTheFactorysNotesMakeWayToo) {
+  AfterABand song;
+  song.fake.Change([](Project& its) {
+    its = {};
+    for (const int row : {0, 1, 2}) its.tracks[row].items = {MakeItem(0, 4, {MakeNote(0, 1, 60 + row)})};
+  });
+  song.fake.factory = song.fake.song;
+  for (const auto& [row, rows] :
+       {std::pair(1, "0+4 0+10 0+4"), {2, "0+4 0+10 0+10"}, {0, "0+10 0+10 0+10"}}) {
+    song.song->Tools().model.ChooseRow(row);
+    song.Open("solo");
+    EXPECT_FALSE(song.Graphics()->IsDialogOpen());
+    const Project& now = song.fake.song;
+    EXPECT_EQ(RowText(now, 0) + " " + RowText(now, 1) + " " + RowText(now, 2), rows);
+  }
+}
+
 TEST(FilePart, LinesAndPartsThatWereDrawnStay) {
   AfterABand song;
   song.fake.Change([](Project& its) {

@@ -7,11 +7,14 @@
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/presets/stored_preset.h"
 #include "instrument/core/saved_sound.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/autosave_file.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/state/state_format.h"
 #include "instrument/numbers/param_ids.h"
+#include "instrument/sequencer/arrivals.h"
+#include "instrument/sequencer/songs.h"
 #include "support/files.h"
 #include "support/full_disk.h"
 #include "support/wav_writer.h"
@@ -68,6 +71,48 @@ TEST_F(SavedWork, BringsTheWorkBackAfterARestart) {
   EXPECT_TRUE(velmora->mPresetModified);  // the next preset asks before it replaces this work
   EXPECT_FALSE(velmora->CanUndo());
   EXPECT_TRUE(MessagesOf(*velmora).empty());
+}
+
+// Then it makes way for the next file.
+TEST_F(SavedWork, KnowsWhetherItsSongIsAsAFileHasLeftIt) {
+  auto velmora = MakePlug({});
+  const auto woken = [&] {
+    const velmora_seq::Project song = velmora->Song().GetMidiSequencerProject();
+    const velmora_seq::FileMusic& files = velmora->Song().FromFiles();
+    return files.IsAll(song) ? files.WokenBlocks(song) : -1;
+  };
+  const auto restart = [&] {
+    velmora->SaveAutosavePreset();
+    velmora = nullptr;
+    velmora = MakePlug({});
+  };
+  const auto put = [&](const velmora_seq::Project& song) {
+    ASSERT_NE(velmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+  };
+  velmora_seq::Project song;
+  song.tracks[1].items = {velmora_seq::MakeItem(0.1f, 4, {velmora_seq::MakeNote(1.f / 3, 0.7f, 60)})};
+  put(song);
+  restart();
+  EXPECT_EQ(woken(), -1) << "somebody has played it";
+  velmora->Song().FromFiles().Remember(song, {}, 0b10);
+  for (int start = 0; start < 3; ++start) {
+    EXPECT_EQ(woken(), 0b10) << start;
+    restart();
+  }
+  const std::string bytes = File();
+
+  song.tracks[1].items[0].notes.push_back(velmora_seq::MakeNote(2, 1, 64));
+  put(song);
+  restart();
+  EXPECT_EQ(woken(), -1) << "and went on playing";
+
+  velmora = nullptr;
+  ASSERT_TRUE(WriteFile(mPath, bytes));
+  velmora = MakePlug({});
+  EXPECT_EQ(woken(), 0b10);
+  ASSERT_TRUE(velmora->Presets().SavePreset("Mine"));
+  ASSERT_TRUE(velmora->Presets().LoadPreset(velmora->Presets().GetCurrentPresetPath()));
+  EXPECT_EQ(woken(), -1) << "a song of his own";
 }
 
 TEST_F(SavedWork, IsMarkedAsUnsavedOnlyIfItsPresetIsAnother) {

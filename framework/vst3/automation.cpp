@@ -19,6 +19,7 @@ Automation::Automation(HostedPlugin& plugin, const Vst3Host& host)
     : mPlugin(plugin), mHost(host), mSetAt(new std::atomic<int64_t>[plugin.ParamCount()]) {
   mLanes.reserve(static_cast<size_t>(plugin.ParamCount()));
   mDoubts.reserve(static_cast<size_t>(plugin.ParamCount()));
+  mPlayedParams.reserve(static_cast<size_t>(plugin.ParamCount()));
   for (int i = 0; i < plugin.ParamCount(); ++i) mSetAt[i] = kNever;
 }
 
@@ -48,6 +49,7 @@ void Automation::Begin(v3_param_changes** changes, Song song, int frames) {
   if (song != Song::kRests) mMovedAt.store(Now(), std::memory_order_relaxed);
   mPlayed = song == Song::kPlaysOn ? mPlayed + frames : 0;
   mPlaysOn.store(mPlayed > kFirstValues, std::memory_order_relaxed);
+  if (song == Song::kRests) mPlayedParams.clear();
   const int32_t queues = changes ? v3_cpp_obj(changes)->get_param_count(changes) : 0;
   const int64_t now = queues > 0 ? Now() : 0;
   const bool mayBeByHand = queues > 0 && MayComeByHand();
@@ -65,9 +67,17 @@ void Automation::Begin(v3_param_changes** changes, Song song, int frames) {
     Lane& lane = mLanes.emplace_back(Lane{param, IsSwitch(*about), queue, 0, count, mayBeByHand, {}, {}});
     lane.to = {-1, about->GetNormalized()};  // the line begins where the last buffer ended
     TakePoint(lane);
-    // No hand knows the frames of a song.
-    if (song != Song::kRests) lane.isByHand &= count == 1 && lane.to.frame == 0;
+    if (song != Song::kRests) lane.isByHand &= !IsPlayed(lane);
   }
+}
+
+// No hand knows the song's frames, or where it jumps. Lanes that have told themselves so may send single
+// values later.
+bool Automation::IsPlayed(const Lane& lane) {
+  if (std::ranges::find(mPlayedParams, lane.param) != mPlayedParams.end()) return true;
+  const bool isPlayed = lane.count > 1 || lane.to.frame > 0 || mPlayed == 0;
+  if (isPlayed) mPlayedParams.push_back(lane.param);
+  return isPlayed;
 }
 
 void Automation::TakePoint(Lane& lane) {

@@ -58,6 +58,7 @@ class Automation {
     bool came = true, moved = true;  // in this buffer
     int repeats = 0, moves = 0;
   };
+  bool IsPlayed(const Lane& lane);  // by the song
   void TakePoint(Lane& lane);
   void Set(const Lane& lane, double normalized);
   void Decide();
@@ -66,6 +67,7 @@ class Automation {
   const Vst3Host& mHost;
   std::vector<Lane> mLanes;
   std::vector<Doubt> mDoubts;
+  std::vector<int> mPlayedParams;                  // since the song has begun
   int64_t mPlayed = 0;                             // frames, since it started or jumped
   std::atomic<bool> mPlaysOn{false};               // for long enough
   std::unique_ptr<std::atomic<int64_t>[]> mSetAt;  // milliseconds, by parameter

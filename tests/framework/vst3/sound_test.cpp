@@ -170,6 +170,11 @@ TEST_F(HostedSound, WhatIsTurnedInTheHostWhileTheSongPlaysIsToldFromItsLanes) {
       {"one in the host's editor", [](host::Instance& its) { its.Set(kOffset, 1); }, true},
       {"a ramp", [&](host::Instance& its) { its.Play(Ones(32000), 512, ramp); }, false},
       {"a ramp of single values", [&](host::Instance& its) { its.Play(Ones(300), 1, ramp); }, false},
+      {"a lane that was heard at the start",
+       [&](host::Instance& its) {
+         its.Play(Ones(1), 1, {{kMute, {{0, 0.0}}}});
+       },
+       false},
       {"a step", [&](host::Instance& its) { its.Play(Ones(32000), 512, step); }, false},
       {"the first value after a jump",
        [&](host::Instance& its) {
@@ -178,9 +183,11 @@ TEST_F(HostedSound, WhatIsTurnedInTheHostWhileTheSongPlaysIsToldFromItsLanes) {
        },
        false},
   };
+  const std::vector<Line> muted{{kMute, {{0, 1.0}}}};  // it begins with that
   for (const auto& [name, happens, isByHand] : cases) {
     host::Instance playing(module);
     playing.Start();
+    playing.Play(Ones(1), 1, muted);
     playing.Play(Ones(24000), 512);
     happens(playing);
     playing.Play(Ones(512), 64);

@@ -262,6 +262,7 @@ void PointerRouter::Leave() {
 void PointerRouter::Wheel(float x, float y, const IMouseMod& mod, float delta) {
   IControl* control = Find(x, y, 0);  // also a disabled one may pass it on to what scrolls
   const FloatingControls& floats = mGraphics.mParts->floats;
+  if (floats.dialog && control == floats.entry.get()) control = floats.dialog.get();  // its list scrolls
   const double now = mGraphics.Now();
   // What began as scrolling turns nothing that comes under the pointer.
   const bool goesOn = mWheel.control && now - mWheel.time < kWheelPause && !floats.Holds(control) &&

@@ -253,6 +253,21 @@ TEST_F(Dialogs, ANameCanBeTypedBeforeAndAfterAPlaceIsChosen) {
   }
 }
 
+TEST_F(Dialogs, TheListScrollsWhileANameIsTyped) {
+  for (int i = 10; i < 60; ++i) fs::create_directory(fs::path(folder) / std::to_string(i));
+  s.g().PromptForFile("Render", folder, EFileAction::Save, "wav", Noting());
+  s.g().RunFrame();
+  s.hand().Type("One");
+  const float x = 400, y = 300 - 260 + 52 + 28 + 10 + 13;  // the first row
+  for (int notch = 0; notch < 100; ++notch) s.hand().Wheel(x, y, -1);
+  s.hand().Advance(1);
+  for (int press = 0; press < 2; ++press) s.hand().Click(x, y);
+  s.hand().Key(kVK_RETURN);
+  ASSERT_EQ(heard.size(), 1u);
+  EXPECT_TRUE(heard[0].starts_with(folder + "/4")) << heard[0];
+  EXPECT_TRUE(heard[0].ends_with("/One.wav")) << heard[0];
+}
+
 TEST_F(Dialogs, OnlyWebAddressesAndFoldersReachTheDesktop) {
   for (const char* url : {"file:///etc/passwd", "javascript:1", "--help", "http://a b", "", "https://x\ny"})
     EXPECT_FALSE(s.g().OpenURL(url)) << url;

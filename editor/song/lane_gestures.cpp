@@ -11,11 +11,17 @@ using namespace velmora_seq;
 namespace {
 
 constexpr double kFrameAfter = 0.25;                 // seconds
-constexpr float kBesideStart = 10;                   // units: a line that begins there begins with the song
+constexpr float kBesideStart = 10;                   // units: what begins there begins with the song
 constexpr float kBend = 0.015f, kFineBend = 0.005f;  // for each unit of the way
 
 LanePlaces PlacesOf(const SongTools& tools, const LaneDesk::Place& place) {
   return {tools.places, *tools.places.Find(place.row), place.lane};
+}
+
+// No hand meets the very edge.
+float BeginAt(const SongTools& tools, float x) {
+  const float start = tools.model.view.time.XOf(0);
+  return x < start + kBesideStart ? start : x;
 }
 
 class MovePoints final : public SongGesture {
@@ -99,7 +105,7 @@ class Draw final : public SongGesture {
   Draw(SongTools& tools, LaneDesk& desk, const SongPointer& at)
       : mTools(tools), mDesk(desk), mEdit(tools.model), mLine(*desk.Lane(), tools.model.Song().length) {
     SongPointer from = at;
-    if (const float start = tools.model.view.time.XOf(0); at.x < start + kBesideStart) from.x = start;
+    from.x = BeginAt(tools, at.x);
     Move(from);
   }
   SongGesturePtr Move(const SongPointer& at) override {
@@ -126,7 +132,10 @@ class Draw final : public SongGesture {
 class PointFrame final : public SongGesture {
  public:
   PointFrame(SongTools& tools, LaneDesk& desk, const SongPointer& at)
-      : mTools(tools), mDesk(desk), mBeat(tools.model.view.time.TimeAt(at.pressX)), mY(at.pressY) {
+      : mTools(tools),
+        mDesk(desk),
+        mBeat(tools.model.view.time.TimeAt(BeginAt(tools, at.pressX))),
+        mY(at.pressY) {
     if (at.mod.S || at.mod.C) mBefore = desk.Chosen();
     Move(at);
   }

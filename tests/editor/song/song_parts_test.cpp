@@ -717,6 +717,19 @@ TEST(SongParts, ALineThatIsDrawnFromTheEdgeBeginsWithTheSong) {
   EXPECT_NEAR(song.fake.song.tracks[0].envelopes.at(0).Evaluate(0, 0), 0.2f, 0.01);
 }
 
+TEST(SongParts, AFrameThatIsDrawnFromTheEdgeTakesTheSongsFirstPoint) {
+  Project project = OneClip();
+  project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.2f}, {2, 0.8f}, {8, 0.5f}})};
+  Song song(project);
+  song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));
+  const LanePlaces places(song.tools.places, *song.tools.places.Find(0), 0);
+  song.Window().Press(song.X(0) + 6, places.YOf(1));
+  song.Window().Advance(0.4);
+  song.Window().MoveTo(song.X(4), places.YOf(0));
+  song.Window().Release();
+  EXPECT_EQ(song.lanes.Desk().Chosen(), (PointChoice{0, 1}));
+}
+
 // What is played into a lane moves the places of its points in the list.
 TEST(SongParts, ChosenPointsStayChosenWhateverIsRecordedBeforeThem) {
   Project project = OneClip();

@@ -257,7 +257,7 @@ void NoteDesk::Paste() {
 }
 
 bool NoteDesk::LiesLate(double beat, double step) const {
-  return std::fabs(SnapNote(beat, step) - beat) < kHair && std::fabs(Snap(beat, step) - beat) > kHair;
+  return beat - OnSong(beat, WithoutSwing, step, mTools.model.Services().Swing()) > kHair;
 }
 
 void NoteDesk::EndInStep(Note& note, double step) const {

@@ -152,7 +152,10 @@ void SongSteps::EndChord() {
   mChord.Reset();
   if (!mAreOn) return;
   const Item* clip = mModel.Clip(mModel.view.openClip);
-  mSteps.back().next = NextStep(static_cast<float>(Cursor()), static_cast<float>(mModel.Grid().step),
+  const double start = clip ? clip->start : 0, step = mModel.Grid().step;
+  // A note that was drawn there swings. What follows doesn't come as late.
+  const double line = WithoutSwing(start + Cursor(), step, mModel.Services().Swing()) - start;
+  mSteps.back().next = NextStep(static_cast<float>(line), static_cast<float>(step),
                                 clip ? HeardLength(mModel.Song(), *clip) : mModel.Song().length);
   MoveCursor(mSteps.back().next);
 }

@@ -13,6 +13,7 @@ constexpr double kFewest = 8;  // steps in view
 constexpr double kHair = 0.00001;
 constexpr double kCoarsestSwung = 1.5;  // beats
 constexpr double kMostSwing = 0.6;      // of a step
+constexpr double kNear = 0.001;         // beats, for places that were stored
 
 int SmallestFactor(int number) {
   for (int factor = 2; factor * factor <= number; ++factor)
@@ -65,6 +66,12 @@ double SnapDownWithSwing(double beat, double step, double swing) {
   if (late == 0) return SnapDown(beat, step);
   const double pair = SnapDown(beat, 2 * step);
   return beat - pair < step + late ? pair : pair + step + late;
+}
+
+double WithoutSwing(double beat, double step, double swing) {
+  const bool isLate = std::fabs(SnapWithSwing(beat, step, swing) - beat) < kNear &&
+                      std::fabs(SnapTo(beat, step) - beat) > kNear;
+  return isLate ? beat - LateBy(step, swing) : beat;
 }
 
 }  // namespace editor

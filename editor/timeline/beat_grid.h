@@ -20,5 +20,6 @@ struct BeatGrid {
 double LateBy(double step, double swing);
 double SnapWithSwing(double beat, double step, double swing);
 double SnapDownWithSwing(double beat, double step, double swing);  // to the step that has begun last
+double WithoutSwing(double beat, double step, double swing);  // a late place is its step's line, others stay
 
 }  // namespace editor

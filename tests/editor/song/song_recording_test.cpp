@@ -256,6 +256,27 @@ TEST(SongRecording, StepsMoveTheCursorOnce) {
   EXPECT_EQ(RowText(desk.fake.song, 0), "0+4 8+4");
 }
 
+TEST(SongRecording, StepsBehindADrawnNoteThatSwingsGoOnWithTheGrid) {
+  Project song;
+  song.tracks[0].items = {MakeItem(4, 8)};
+  Desk desk(song);
+  desk.fake.swing = 1;
+  desk.model.view.openClip = desk.model.Song().tracks[0].items[0].identity;
+  desk.recording.ToggleSteps();
+  const double step = desk.model.Grid().step, late = LateBy(step, 1);
+  ASSERT_GT(late, 0);
+  desk.model.view.noteCursor = step + late;  // where it was drawn
+  for (const int key : {60, 62, 64}) {
+    desk.Play(key, 0.1);
+    desk.Run(0.2);
+  }
+  const auto notes = desk.Notes(0);
+  ASSERT_EQ(notes.size(), 3u);
+  EXPECT_NEAR(notes[0].start, step + late, 0.001);
+  EXPECT_NEAR(notes[1].start, 2 * step, 0.001);
+  EXPECT_NEAR(notes[2].start, 3 * step, 0.001);
+}
+
 TEST(SongRecording, AChordFillsAnEmptyClip) {
   Project song;
   song.tracks[2].items = {MakeItem(4, 4)};

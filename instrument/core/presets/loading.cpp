@@ -2,7 +2,9 @@
 
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/presets/stored_preset.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
+#include "instrument/sequencer/arrivals.h"
 #include "support/files.h"
 #include "support/preset_file.h"
 #include "support/zip.h"
@@ -51,6 +53,7 @@ bool PresetManager::GiveSound(iplug::IByteChunk& chunk) {
 }
 void PresetManager::OnSaved() {
   mVelmora.mPresetModified = false;
+  mVelmora.Song().FromFiles() = {};  // from here on it is a song of the user's own
 }
 void PresetManager::OnLost() {
   mVelmora.OnEdited();

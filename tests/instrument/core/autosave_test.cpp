@@ -111,8 +111,9 @@ TEST_F(SavedWork, KnowsWhetherItsSongIsAsAFileHasLeftIt) {
   velmora = MakePlug({});
   EXPECT_EQ(woken(), 0b10);
   ASSERT_TRUE(velmora->Presets().SavePreset("Mine"));
-  ASSERT_TRUE(velmora->Presets().LoadPreset(velmora->Presets().GetCurrentPresetPath()));
   EXPECT_EQ(woken(), -1) << "a song of his own";
+  ASSERT_TRUE(velmora->Presets().LoadPreset(velmora->Presets().GetCurrentPresetPath()));
+  EXPECT_EQ(woken(), -1) << "in which nothing tells of a file";
 }
 
 TEST_F(SavedWork, IsMarkedAsUnsavedOnlyIfItsPresetIsAnother) {

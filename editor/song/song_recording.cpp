@@ -387,10 +387,8 @@ bool SongRecording::Show(int row, Track& track) const {
 // Who sings to the end of the song and stops a little late has nothing to say at its beginning: for less than
 // a bar, he covers nothing there. In a loop each pass counts, but a moment is none.
 float SongRecording::MeantLength(const Item& voice) const {
-  const BeatRange range = Settings().range;
-  const bool loops = mModel.Song().HasLoop() || mTransport.PlayingRegion() != 0;
-  const bool goesOn = mSungTo > range.end - kHair && voice.start < range.start + kHair;
-  if (!goesOn || voice.length >= (loops ? kMoment : mModel.Bar())) return voice.length;
+  const bool goesOn = mSungTo > mRange.end - kHair && voice.start < mRange.start + kHair;
+  if (!goesOn || voice.length >= (mLoops ? kMoment : mModel.Bar())) return voice.length;
   float end = EndOf(voice);
   for (const Item& clip : mModel.Song().audioTracks[0].items)
     if (clip.start < end && EndOf(clip) > voice.start) end = std::max(clip.start, voice.start);
@@ -458,6 +456,8 @@ void SongRecording::FollowSong() {
   if (mState == State::kOn) {
     mModel.Follow();
     ArmTracks();
+    mRange = Settings().range;
+    mLoops = mModel.Song().HasLoop() || mTransport.PlayingRegion() != 0;
   }
   if (!wasPlaying) StartArmedRows();
   const bool isTime = mRecorder.Follow(mPlayed, Settings());

@@ -113,6 +113,10 @@ class SongRecording {
   double mSongBegan = 0;   // seconds, when the song began after a count-in
   velmora_seq::Take mTake;
   float mSungTo = 0;  // the end of the take's last pass of the microphone
+  // What the take goes round in, and whether that is less than the song. Its last voice comes when Stop has
+  // left the region.
+  velmora_seq::BeatRange mRange;
+  bool mLoops = false;
   bool mWasPlaying = false;
   std::optional<double> mTurnedAt;  // on the song's clock, until the pass before is a step
   bool mAwaitsVoice = false;        // of that pass

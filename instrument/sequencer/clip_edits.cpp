@@ -268,7 +268,8 @@ void Shorten(Item& clip, float length) {
 void EndLateSounds(std::vector<Item>& clips, const ClipSet& arrived) {
   const auto part = [](Item& clip, const Item& next) {
     const float late = EndOf(clip) - next.start;
-    const bool isLate = clip.start < next.start - kAtTheEdge && late > 0 && EndOf(clip) < EndOf(next) &&
+    const bool isLate = clip.start < next.start - kAtTheEdge && late > 0 &&
+                        EndOf(clip) < EndOf(next) - kAtTheEdge &&
                         late < std::min(kShortestPass, clip.length / 2);
     if (isLate) Shorten(clip, next.start - clip.start);
   };

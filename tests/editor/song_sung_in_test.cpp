@@ -35,8 +35,8 @@ class SongSungIn : public testing::Test {
   }
   SongDesk& Desk() { return open.velmora.Song(); }
   Project Song() { return Desk().GetMidiSequencerProject(); }
-  SongModel& Model() {
-    return static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard))->Tools().model;
+  MidiSeqOverlay& Editor() {
+    return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
   }
   void Install(float length, BeatRange loop = {}, std::vector<Item> voices = {}) {
     Project song;
@@ -66,8 +66,7 @@ class SongSungIn : public testing::Test {
     for (int i = 0; i < 3000 && !(Beat() >= beat && Beat() < beat + 0.2); ++i) Play(0.01);
   }
   void Click(SongButton button) {
-    auto& editor = *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
-    const IRECT& box = editor.Tools().places.Of(button);
+    const IRECT& box = Editor().Tools().places.Of(button);
     open.Window().Click(box.MidX(), box.MidY());
     Play(0.05);
   }
@@ -225,6 +224,24 @@ TEST_F(SongSungIn, AMomentThatWasSungTooLongIsNoRound) {
     Click(SongButton::kRecord);
     PlayUntil(3.8);
     if (length == 8) PlayUntil(7.8);
+    PlayUntil(stop);
+    Stop();
+    EXPECT_EQ(Rounded(Song()), voices);
+  }
+}
+
+// Stop leaves the region before the last voice has come.
+TEST_F(SongSungIn, NorIsOneInARegionThatPlays) {
+  for (const auto& [stop, voices] : {std::pair{4.3, "4-8 "}, {5.5, "4-8 4-6 "}}) {
+    Install(16);
+    Project song = Song();
+    song.regions.push_back({.start = 4, .end = 8, .name = "Verse"});
+    ASSERT_NE(Desk().UpdateMidiSequencerProject(song, 0), 0u);
+    Desk().SetMidiSeqMicArmed(true);
+    Play(0.1);
+    Editor().Tools().transport.PlayRegion(0);
+    Click(SongButton::kRecord);
+    PlayUntil(7.8);
     PlayUntil(stop);
     Stop();
     EXPECT_EQ(Rounded(Song()), voices);

@@ -286,6 +286,7 @@ TEST(ClipEdits, ASoundThatIsStoppedLateEndsWhereTheNextOneBegins) {
                {MakeClip(8, 4), MakeClip(0, 8.9f), 0, "0+8 8+4"},
                {MakeClip(0, 9), MakeClip(0, 4), 8, "0+9 8+4"},       // a beat is meant to fade
                {MakeClip(0, 8), MakeClip(0, 0.5f), 7, "0+8 7+0.5"},  // it sounds on behind that
+               {MakeClip(0, 4), MakeClip(0, 0.500001f), 3.5f, "0+4 3.5+0.500001"},  // both end with the loop
                {MakeClip(0, 1), MakeClip(0, 1), 0.25f, "0+1 0.25+1"}};
   for (const auto& [there, copied, beat, row] : cases) {
     Project song, other;

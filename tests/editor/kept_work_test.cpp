@@ -50,6 +50,13 @@ class KeptWork : public testing::Test {
     song.tracks[0].envelopes = {{.target = P::kCutoff, .name = "Cut", .points = {{0, 0.2f}, {4, 0.9f}}}};
     EXPECT_NE(hands.Desk().UpdateMidiSequencerProject(song, 0), 0u);
   }
+  void Listen() {
+    const fs::path file = mOutside / "Listen.mid";
+    EXPECT_TRUE(WriteFile(file, WriteMidiSong({{"A", {MakeNote(0, 1, 72)}}}, 90, 4, 4, 480)));
+    Window().Graphics().OnDrop({file}, 700, 250);
+    Rest();
+    EXPECT_FALSE(hands.Notes().empty());
+  }
   void Sing() {
     Project song = hands.Song();
     song.audioTracks[0].items = {{.start = 0, .length = 4, .samplePath = mOutside / "Voice.wav"}};
@@ -106,6 +113,8 @@ TEST_F(KeptWork, IsNamedBeforeAnotherSoundTakesIt) {
       {"a take that goes on", [&] { Play(false); }, song},
       {"a voice", [&] { Sing(); }, song},
       {"a drawn line", [&] { Draw(); }, song},
+      {"a MIDI file", [&] { Listen(); }, knobs},
+      {"a take beside it", [&] { Listen(), Play(true); }, song},
       {"a saved take", [&] { Play(true), Save(); }, "", file},
       {"a knob beside it", [&] { Play(true), Save(), Turn(); }, knobs, knobs + " " + file},
       {"a photo", [&] { WorkOnPhoto(); }, knobs + " The picture for OSC 1 isn't imported yet."},
@@ -130,8 +139,15 @@ TEST_F(KeptWork, IsNamedBeforeAnotherSoundTakesIt) {
   };
   const fs::path mine = fs::path(Presets().GetUserPresetsPath()) / "Mine.fxp", plain = mOutside / "Plain";
   fs::copy_file(mine, plain);
+  const auto begin = [&] {
+    Presets().GetTransfers().Finish();  // a pack may still be on its way
+    fs::copy_file(plain, mine, fs::copy_options::overwrite_existing);
+    EXPECT_TRUE(Presets().LoadPreset(mine));
+    Rest();
+  };
   for (const auto& work : works) {
     SCOPED_TRACE(work.name);
+    begin();
     work.make();
     Window().velmora.SaveAutosavePreset();
     EXPECT_TRUE(Window().velmora.FinishAutosave());
@@ -140,10 +156,7 @@ TEST_F(KeptWork, IsNamedBeforeAnotherSoundTakesIt) {
     EXPECT_EQ(restarted->HasSongChanges(), work.lost.starts_with(song)) << "what was closed is there again";
     for (const auto& [way, take] : ways) {
       SCOPED_TRACE(way);
-      Presets().GetTransfers().Finish();  // a pack may still be on its way
-      fs::copy_file(plain, mine, fs::copy_options::overwrite_existing);
-      ASSERT_TRUE(Presets().LoadPreset(mine));
-      Rest();
+      begin();
       work.make();
       take();
       Rest();

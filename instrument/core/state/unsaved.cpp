@@ -10,6 +10,7 @@
 #include "instrument/core/state/sample_finder.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/velmora.h"
+#include "instrument/sequencer/arrivals.h"
 #include "instrument/sequencer/links.h"
 
 // What would be lost: the work, and whether a file holds it.
@@ -108,9 +109,10 @@ bool Velmora::HasChanges() {
 }
 
 // Then the present sound isn't the same with the song that was saved, nor with what its rows have got from
-// others since somebody has connected their blocks.
+// others since somebody has connected their blocks. What a MIDI file has brought is in that file.
 bool Velmora::HasSongChanges() const {
   const auto now = SoundWithRecorded();
+  if (mSongDesk->FromFiles().IsAll(now->project)) return false;
   const auto isHeld = [&](bool isSpread) {
     return IsHeld(*now, [&](SoundRecord& saved) {
       velmora_seq::Project song = std::move(saved.project);

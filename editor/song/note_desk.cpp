@@ -219,14 +219,24 @@ void NoteDesk::Copy() {
   std::vector<Note> copied = CopyNotes(*clip, mChosen);
   if (copied.empty()) return;
   mCopied = std::move(copied);
-  const auto meant = [clip](const Note& note) {
-    const double on = double{clip->start} + note.start;
-    return MeantBeat(on, on + note.length);
+  mCopiedStep = Step();
+  const auto line = [&](const Note& note) {
+    return clip->start + OnSong(note.start, WithoutSwing, mCopiedStep, mTools.model.Services().Swing());
+  };
+  const auto meant = [&](const Note& note) {
+    return MeantBeat(line(note), double{clip->start} + note.start + note.length);
   };
   const double start = mCopied.front().start, inSong = clip->start + start, first = meant(mCopied.front());
-  mCopiedLength =
-      RepeatAfter(inSong, inSong + LengthOfNotes(mCopied), first, meant(mCopied.back()), mTools.model.Grid());
-  mCopiedLead = inSong - first;
+  mCopiedSwing = inSong - line(mCopied.front());
+  mCopiedLead = line(mCopied.front()) - first;
+  mCopiedLength = RepeatAfter(inSong - mCopiedSwing, inSong + LengthOfNotes(mCopied), first,
+                              meant(mCopied.back()), mTools.model.Grid());
+  // What swings does so between the same beats, and whole bars stay whole.
+  const bool swings = std::any_of(mCopied.begin(), mCopied.end(),
+                                  [&](const Note& note) { return LiesLate(note.start, mCopiedStep); });
+  const double pair = 2 * mCopiedStep;
+  if (swings && !mTools.model.Grid().IsBar(mCopiedLength))
+    mCopiedLength = std::ceil(mCopiedLength / pair - kHair) * pair;
   mCopies.Begin(Cursor(), start + mCopiedLength);
   mTools.commands.CopyNotes(mChosen);  // for the song, and for others
 }
@@ -238,8 +248,13 @@ void NoteDesk::Paste() {
   FollowCopies();
   const double step = mTools.model.Grid().step, length = Length();
   const bool goesOn = Cursor() == mCopies.Cursor();
-  const double line = std::clamp(Snap(Cursor()), 0.0, std::max(length - step, 0.0));
-  const double place = goesOn ? mCopies.Place() : std::max(line + mCopiedLead, 0.0);
+  const auto straight = [&](double beat) {
+    return OnSong(beat, WithoutSwing, mCopiedStep, mTools.model.Services().Swing());
+  };
+  const double line = std::clamp(Snap(straight(Cursor())), 0.0, std::max(length - step, 0.0));
+  const bool swings = line - OnSong(line, editor::SnapDown, 2 * mCopiedStep) > kHair;
+  const double lead = mCopiedLead + (swings ? mCopiedSwing : 0);
+  const double place = goesOn ? mCopies.Place() : std::max(line + lead, 0.0);
   if (place > length - kHair)
     return mTools.model.Services().Tell(
         "The copy has no room before the end of the clip. Make the clip longer in the song.");
@@ -247,7 +262,7 @@ void NoteDesk::Paste() {
   Change([&](Item& its) { pasted = PasteNotes(its, mCopied, static_cast<float>(place)); });
   if (!goesOn) mCopies.Begin(Cursor(), place);
   const double next = place + mCopiedLength;
-  mTools.model.view.noteCursor = std::min(next - mCopiedLead, length);
+  mTools.model.view.noteCursor = std::min(straight(next - mCopiedLead), length);
   mCopies.Add(pasted, Cursor(), next);
   const size_t left = mCopied.size() - pasted.size();
   Choose(std::move(pasted));

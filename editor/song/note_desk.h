@@ -109,6 +109,8 @@ class NoteDesk {
   std::vector<velmora_seq::Note> mCopied;
   double mCopiedLength = 0;  // until the next copy begins
   double mCopiedLead = 0;    // of the first note, when it was meant for a beat but played a hair beside it
+  double mCopiedSwing = 0;   // so much later it came on a grid of the next one, unless on its even lines
+  double mCopiedStep = 0;
   CopyRow<velmora_seq::NoteChoice> mCopies;
   uint64_t mSeen = 0;  // revision of the song
   int mHeardKey = -1;

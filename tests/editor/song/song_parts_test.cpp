@@ -182,6 +182,43 @@ TEST(SongParts, SwingReachesTheEndOfAClip) {
   }
 }
 
+TEST(SongParts, CopiedHatsSwingAsTheyDid) {
+  constexpr double kNowhere = -1;
+  struct Case {
+    std::vector<float> hats;
+    double cursor;
+    std::vector<float> copies;
+  };
+  for (const Case& c : {Case{{0.4f}, kNowhere, {0.9f}},
+                        {{0.4f}, 2.25, {2.4f}},
+                        {{0.4f}, 2.5, {2.5f}},
+                        {{0.4f, 0.5f, 0.9f}, kNowhere, {1.4f, 1.5f, 1.9f}},
+                        {{0.4f, 0.5f, 0.9f}, 2.25, {2.4f, 2.5f, 2.9f}},
+                        {{0, 0.4f}, kNowhere, {0.5f, 0.9f}}}) {
+    Project project;
+    project.tracks[0].items = {MakeItem(4, 4)};
+    for (const float at : c.hats)
+      project.tracks[0].items[0].notes.push_back(MakeNote(at, at == 0.4f || at == 0.9f ? 0.1f : 0.25f, 60));
+    Song song(project);
+    song.fake.swing = 1;
+    song.DoubleClick(song.X(5), song.Y(0));
+    ASSERT_EQ(song.tools.model.Grid().step, 0.25);
+    NoteDesk& desk = song.notes.Desk();
+    NoteChoice all;
+    for (const Note& note : desk.Clip()->notes) all.insert(note.identity);
+    desk.Choose(all);
+    desk.Copy();
+    if (c.cursor != kNowhere) desk.MoveCursor(c.cursor);
+    desk.Paste();
+    std::vector<float> copies;
+    for (const Note& note : desk.Clip()->notes)
+      if (desk.Has(note.identity)) copies.push_back(note.start);
+    ASSERT_EQ(copies.size(), c.copies.size());
+    for (size_t i = 0; i < copies.size(); ++i)
+      EXPECT_NEAR(copies[i], c.copies[i], 1e-4) << c.hats.size() << " at " << c.cursor;
+  }
+}
+
 // A clip reaches over the end, and a copy of it lies behind that.
 // It isn't taken for the first note of the next bar, in a loop or by SPLIT.
 TEST(SongParts, ALateNoteThatIsPulledBeforeABarStaysInItsOwn) {

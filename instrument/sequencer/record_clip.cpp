@@ -117,13 +117,17 @@ int ClipAt(Track& track, float place, const ClipRules& rules) {
   return static_cast<int>(track.items.size()) - 1;
 }
 
-Item& RecordClip::ClipFor(Track& track, const RecordedNote& note, const BeatRange& range, float bar) {
+Item& RecordClip::ClipFor(Track& track, const RecordedNote& note, const BeatRange& range, float bar,
+                          double first) {
   auto place = static_cast<float>(note.start);
   int index = ClipMeant(track, note.start, note.start + note.length);
   if (const int last = ClipOver(track, place); index < 0 && last >= 0) place = EndOf(track.items[last]);
   const int open = IndexIn(track);
   if (index < 0 && open >= 0 && IsLast(track, track.items[open].start, place)) index = open;
   if (index < 0) {
+    const auto begin = static_cast<float>(first);
+    const bool isBeside = note.start - first < kBeside && ClipOver(track, begin) >= 0;  // it means the line
+    if (!isBeside && IsLast(track, begin, place)) place = begin;
     const float next = (std::floor(place / bar) + 1) * bar;
     const bool isUpbeat = next - place <= kUpbeat && next < range.end && ClipOver(track, next) < 0;
     index = ClipAt(track, place, isUpbeat ? ClipRules{range, 0, next - place} : ClipRules{range, bar});
@@ -136,8 +140,9 @@ Item& RecordClip::ClipFor(Track& track, const RecordedNote& note, const BeatRang
   return clip;
 }
 
-void RecordClip::Add(Track& track, const RecordedNote& played, const BeatRange& range, float bar) {
-  Item& clip = ClipFor(track, played, range, bar);
+void RecordClip::Add(Track& track, const RecordedNote& played, const BeatRange& range, float bar,
+                     double first) {
+  Item& clip = ClipFor(track, played, range, bar, first);
   const float start = std::max(static_cast<float>(played.start) - clip.start, 0.0f);
   const auto length = static_cast<float>(played.length);
   const size_t notes = clip.notes.size();

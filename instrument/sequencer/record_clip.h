@@ -27,7 +27,9 @@ void PutNote(Item& clip, Note note);
 // Clips are lengthened, never cut.
 class RecordClip {
  public:
-  void Add(Track& track, const RecordedNote& note, const BeatRange& range, float bar);
+  // `first` is the beginning of this note, or of an older one that is still held: a new clip has room for
+  // both.
+  void Add(Track& track, const RecordedNote& note, const BeatRange& range, float bar, double first);
   // Likewise for a copy of the clip, which has got the note from there.
   void MakeRoom(Track& track, const RecordedNote& note, const BeatRange& range, float bar) const;
   void Close() { mStart = -1; }  // the next notes look for a clip anew
@@ -35,7 +37,7 @@ class RecordClip {
   int IndexIn(const Track& track) const;  // -1: it is closed, or gone
 
  private:
-  Item& ClipFor(Track& track, const RecordedNote& note, const BeatRange& range, float bar);
+  Item& ClipFor(Track& track, const RecordedNote& note, const BeatRange& range, float bar, double first);
   void PutInOrder(std::vector<Note>& notes, int strike);
 
   double mStart = -1;  // of the open clip, -1 none. By it, the clip is found again in a song that was edited

@@ -56,6 +56,14 @@ float NextNote(const Project& song, const RecordedCurve& curve) {
   return next - kBefore;
 }
 
+// Where the first of the keys that still wait was struck on a row, or this note.
+double FirstStart(const std::vector<RecordedNote>& waiting, int row, const RecordedNote& note) {
+  double first = note.start;
+  for (const RecordedNote& other : waiting)
+    if (other.tracks >> row & 1) first = std::min(first, other.start);
+  return first;
+}
+
 // Linked copies get its notes, and room for them, also on rows that the keys don't play.
 void ShareNote(Project& song, int track, const RecordClip& open, const RecordedNote& note,
                const SongRecorder::Settings& settings) {
@@ -97,6 +105,7 @@ bool SongRecorder::Follow(const SongTime& now, const Settings& settings) {
 void SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& settings, const NameOf& nameOf,
                            bool everything) {
   const auto notes = everything ? mKeys.TakeAll() : mKeys.TakePast(now.clock);
+  const auto waiting = mKeys.Notes(now.clock);
   std::vector<RecordedCurve> curves = mMoves.Take(now);
   // A wheel that was left up is so until the next older note: that keeps its own bend.
   for (RecordedCurve& curve : curves) {
@@ -109,7 +118,7 @@ void SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& s
     for (const RecordedNote& note : notes) {
       if (!(note.tracks >> t & 1)) continue;
       const size_t clips = track.items.size();
-      mClips[t].Add(track, note, settings.range, settings.bar);
+      mClips[t].Add(track, note, settings.range, settings.bar, FirstStart(waiting, t, note));
       if (track.items.size() > clips) mMade.insert(track.items.back().identity);
       ShareNote(song, t, mClips[t], note, settings);
     }
@@ -159,7 +168,7 @@ bool SongRecorder::Show(Track& track, int number, const SongTime& now, const Set
   bool changes = false;
   for (const RecordedNote& note : mKeys.Notes(now.clock)) {
     if (!(note.tracks >> number & 1)) continue;
-    clip.Add(track, note, settings.range, settings.bar);
+    clip.Add(track, note, settings.range, settings.bar, note.start);
     changes = true;
   }
   return changes;

@@ -245,6 +245,30 @@ TEST(Recording, OneRecordingIsOneClipOfWholeBars) {
   }
 }
 
+// Whoever switches REC off while the song goes on may have a chord in the other hand: that comes later.
+TEST(Recording, ATuneOverAChordThatIsHeldLongerLiesInItsClip) {
+  struct Case {
+    double chord, tune;
+    std::string clips;
+    float there = 0;  // the end of an older clip
+  };
+  const Case cases[] = {{1, 3.6, "0+8"},        {1, 6.5, "0+8"},  {5, 7.6, "4+4"},
+                        {3.6, 3.61, "3.6+4.4"}, {2, 6, "0+8", 4}, {3.96, 3.97, "0+4 4+4", 4}};
+  for (const Case& c : cases) {
+    Project song;
+    if (c.there > 0) song.tracks[0].items = {MakeItem(0, c.there, {MakeNote(0, 1, 40)})};
+    Session session(song);
+    session.settings.grid.beats = 0;
+    session.RunTo(c.chord);
+    session.Press(48);
+    session.Play(60, c.tune, c.tune + 0.2);
+    session.RunTo(7.9);
+    session.Put();
+    session.Stop();
+    EXPECT_EQ(RowText(session.song, 0), c.clips) << c.chord << " " << c.tune;
+  }
+}
+
 TEST(Recording, HoweverLateATakeWasStoppedItsCopyLiesRightBehindIt) {
   Random random(7);
   for (int take = 0; take < 600; ++take) {

@@ -17,6 +17,7 @@ constexpr double kJump = 0.05;          // beats by which the song's place may d
 constexpr float kStep = 0.0001f;        // beats between a value that stayed and the next one
 constexpr float kTolerance = 0.002f;    // of the thinned curve
 constexpr float kSteady = 0.02f;        // a hand that holds a wheel moves it by less
+constexpr double kMoment = 1;           // beats: a knob that is held over the turn may only be let go late
 
 double RestsAfter(int32_t target) {
   return RestOfWheel(target) ? kPause : kRest;
@@ -70,7 +71,7 @@ void RecordedMoves::Move(int track, int32_t target, float value, const SongTime&
     movement->held = held;
     Extend(*movement, at, value);
     movement->moved = at.seconds;
-    if (!movement->waits || held) return;
+    if (!movement->waits || held || !RestOfWheel(target)) return;
     mLetGo.push_back({track, target, at, movement->curve.until});
     mMovements.erase(movement);
   }
@@ -98,14 +99,16 @@ void RecordedMoves::FollowTurn(Movement& movement, const SongTime& to) {
   points = {{static_cast<float>(wrapped ? movement.range.start : to.beat), before}};
   movement.isTaken = false;
   movement.stood = -1;
-  movement.waits = !std::exchange(movement.isStruckFor, false) && RestOfWheel(movement.curve.target);
+  const bool isStruckFor = std::exchange(movement.isStruckFor, false);
+  movement.waits = RestOfWheel(movement.curve.target) ? !isStruckFor : wrapped;
   movement.reach = 1;
 }
 
-// A wheel that comes down isn't moved on.
+// A wheel that comes down isn't moved on. A knob that goes on counts since the turn.
 bool RecordedMoves::Waits(Movement& movement, const SongTime& to, float value) {
   AutomationPoint& now = movement.curve.points.back();
   const int32_t target = movement.curve.target;
+  if (!RestOfWheel(target)) return movement.waits = value == now.value && to.beat - now.beat < kMoment;
   movement.reach = std::min(movement.reach, FromRest(target, now.value));
   now.beat = static_cast<float>(to.beat);
   const bool isMoved = movement.stood >= 0 && movement.held && std::fabs(value - movement.stood) > kSteady;

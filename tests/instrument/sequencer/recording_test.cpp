@@ -557,6 +557,29 @@ TEST(Recording, ACurveGoesOnAtTheBeginningOfTheLoop) {
     EXPECT_NEAR(lane.Evaluate(c.beat, 64), c.value, 0.001) << c.beat;
 }
 
+// Nobody lets go of "M.Vol" right at the song's end.
+TEST(Recording, AFadeOutThatIsLetGoALittleLateLeavesTheBeginningAlone) {
+  struct Case {
+    double letGo;
+    float atStart;
+  };
+  for (const Case& c : {Case{7.9, 1}, {8.4, 1}, {8.9, 1}, {10, 0}}) {
+    Session session(Loop(0, 8));
+    for (int i = 0; i <= 30; ++i) {
+      session.RunTo(4 + 0.1 * i);
+      session.Move(1 - static_cast<float>(i) / 30, kGlobalTrack);
+    }
+    session.RunTo(c.letGo);
+    session.recorder.LetGo(41, session.now);
+    session.RunTo(11);
+    session.Stop();
+    const AutomationEnvelope& lane = session.song.tracks[kGlobalTrack].envelopes.at(0);
+    EXPECT_NEAR(lane.Evaluate(0.1f, 8), c.atStart, 0.001) << c.letGo;
+    EXPECT_NEAR(lane.Evaluate(5.5f, 8), 0.5, 0.01);
+    EXPECT_NEAR(lane.Evaluate(7.9f, 8), 0, 0.001);
+  }
+}
+
 TEST(Recording, AHeldWheelStaysBentOverTheOldCurve) {
   Project song;
   song.tracks[0].envelopes = {

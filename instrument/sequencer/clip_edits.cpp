@@ -243,6 +243,29 @@ Take::Lines LinesOf(const Project& song) {
   return lines;
 }
 
+namespace {
+
+// Those that were ended where one of these begins are as long again as they were.
+void LetSoundOn(Project& song, const ClipSet& gone, const Project& before) {
+  std::vector<std::pair<int, float>> starts;
+  ForEachClip(song, [&](int row, const Item& clip) {
+    if (IsAudio(clip) && gone.contains(clip.identity)) starts.emplace_back(row, clip.start);
+  });
+  ForEachClip(song, [&](int row, Item& clip) {
+    const ClipPlace old = IsAudio(clip) ? FindClip(before, clip.identity) : ClipPlace{};
+    const bool gaveWay = std::any_of(starts.begin(), starts.end(), [&](const auto& start) {
+      return start.first == row && std::fabs(start.second - EndOf(clip)) < kAtTheEdge;
+    });
+    if (!old.IsValid() || !gaveWay) return;
+    const Item& was = ClipsOf(before, old.row)[old.index];
+    if (was.start != clip.start || was.rate != clip.rate || was.length <= clip.length) return;
+    clip.length = was.length;
+    clip.sourceOffset = was.sourceOffset;
+  });
+}
+
+}  // namespace
+
 void DeleteTake(Project& song, const ClipSet& clips, const Take& take) {
   const ClipSet all = WithCopies(song, clips);
   ClipSet empty;
@@ -254,6 +277,7 @@ void DeleteTake(Project& song, const ClipSet& clips, const Take& take) {
     if (old.IsValid()) clip.length = std::min(clip.length, ClipsOf(take.before, old.row)[old.index].length);
   });
   const Take::Lines now = LinesOf(song);
+  LetSoundOn(song, empty, take.before);
   DeleteClips(song, empty);
   for (int row = 0; row < std::ssize(now); ++row)
     if (EqualEnvelopes(now[row], take.after[row])) LanesOf(song, row) = LanesOf(take.before, row);

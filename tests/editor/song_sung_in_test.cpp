@@ -177,6 +177,9 @@ TEST_F(SongSungIn, ALateEndGivesWayToTheTakeThatGoesOnFromTheNextBar) {
   }
   EXPECT_EQ(Song().audioTracks[0].items.at(0).length, 8);
   EXPECT_EQ(Rounded(Song()), "0-8 8-13 ");
+  open.Window().Key(iplug::kVK_DELETE);  // a tone that was held over the line is whole again
+  Play(0.1);
+  EXPECT_EQ(Rounded(Song()), "0-9 ");
 }
 
 // It may have heard something by then.

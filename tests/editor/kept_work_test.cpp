@@ -176,6 +176,25 @@ TEST_F(KeptWork, IsNamedBeforeAnotherSoundTakesIt) {
   }
 }
 
+TEST_F(KeptWork, IsAlsoAVoiceThatStillSings) {
+  hands.Desk().SetMidiSeqMicArmed(true);
+  hands.Click(SongButton::kRecord);
+  hands.Run(2 * kBeat);
+  ASSERT_TRUE(Window().Until([&] { return Window().velmora.HasSongChanges(); }));
+  Press(Tag::kNext);
+  Rest();
+  EXPECT_TRUE(Window().Graphics().DialogText().ends_with("Your work in the song would be lost, too."));
+  Window().Window().Key(iplug::kVK_RETURN);
+  EXPECT_TRUE(hands.IsPlaying());
+  EXPECT_EQ(Presets().GetCurrentPresetName(), "Mine");
+
+  Press(Tag::kNext);
+  Rest();
+  Window().Graphics().AnswerDialog("Yes");
+  EXPECT_EQ(Presets().GetCurrentPresetName(), "Third");
+  EXPECT_FALSE(Window().velmora.HasChanges()) << "it sang for a song that is gone";
+}
+
 // The first start shows a song of the factory. The next file asks only if somebody has made something of it.
 TEST_F(KeptWork, ASongOfTheFactoryMakesWayForAFile) {
   const fs::path own = fs::path(Presets().GetUserPresetsPath()) / "Mine.fxp";

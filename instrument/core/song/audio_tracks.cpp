@@ -91,3 +91,6 @@ std::vector<velmora_seq::Item> SongDesk::DrainMidiSeqMicRecording(std::string& m
 bool SongDesk::IsMidiSeqMicTakeWaiting() const {
   return mMicTake->IsWaiting();
 }
+bool SongDesk::IsSungTo() const {
+  return mMicTake->IsForSong();
+}

@@ -165,6 +165,7 @@ bool MicTake::Open() {
   const auto now = std::chrono::system_clock::now().time_since_epoch() / std::chrono::microseconds(1);
   const std::string name = "Mic_SC_" + std::to_string(now) + "_" + std::to_string(sTakes++) + ".wav";
   mFirstBeat = mBeat;
+  mInstalls = mStretch.installs;
   mIsOpen = mFile.Open(mFolder / name, mStretch.sampleRate);
   if (!mIsOpen) Fail(kNotSaved);
   return mIsOpen;

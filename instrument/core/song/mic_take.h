@@ -43,6 +43,8 @@ class MicTake {
   // `message` says what went wrong.
   std::vector<velmora_seq::Item> Drain(double tempo, std::string& message);
   bool IsWaiting() const { return mFrames.Size() > 0 || mIsBusy || mHasNews; }
+  // Somebody sings, or has just sung, and the song doesn't have it yet.
+  bool IsForSong() const { return IsWaiting() && mInstalls == mState.mForcedInstalls; }
   // Waits until takes that were ended are on the disk.
   void Finish() const;
 
@@ -109,6 +111,7 @@ class MicTake {
   bool mIsOpen = false;
   std::vector<float> mSamples;
   std::atomic<bool> mIsBusy{false};
+  std::atomic<uint64_t> mInstalls{UINT64_MAX};  // as the state had them when the last file began
 
   // What the worker hands over.
   std::mutex mMutex;

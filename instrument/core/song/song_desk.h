@@ -110,6 +110,7 @@ class SongDesk {
   // Clips of the microphone that are on disk since the last call; `message` says what went wrong.
   std::vector<velmora_seq::Item> DrainMidiSeqMicRecording(std::string& message);
   bool IsMidiSeqMicTakeWaiting() const;  // there is something to drain
+  bool IsSungTo() const;                 // a voice is on its way into the song
 
   void SetSequencerEditor(ISequencerEditor* editor) { mSequencerEditor = editor; }
   ISequencerEditor* Editor() const { return mSequencerEditor; }  // null while none is open

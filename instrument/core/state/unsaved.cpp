@@ -105,12 +105,14 @@ bool Velmora::IsHeld(const SoundRecord& now, const std::function<void(SoundRecor
 }
 
 bool Velmora::HasChanges() {
-  return mPresetModified = !IsHeld(*SoundWithRecorded());
+  mPresetModified = !IsHeld(*SoundWithRecorded());
+  return mPresetModified || Song().IsSungTo();
 }
 
 // Then the present sound isn't the same with the song that was saved, nor with what its rows have got from
 // others since somebody has connected their blocks. What a MIDI file has brought is in that file.
 bool Velmora::HasSongChanges() const {
+  if (Song().IsSungTo()) return true;
   const auto now = SoundWithRecorded();
   if (mSongDesk->FromFiles().IsAll(now->project)) return false;
   const auto isHeld = [&](bool isSpread) {

@@ -143,6 +143,8 @@ class PointFrame final : public SongGesture {
     mTools.held.marquee = {};
     mTools.model.Touch();
   }
+  Scrolls ScrollsAtEdge() const override { return Scrolls::kSideways; }
+
   SongGesturePtr Move(const SongPointer& at) override {
     const AutomationEnvelope* lane = mDesk.Lane();
     if (!lane) return nullptr;

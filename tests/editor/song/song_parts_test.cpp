@@ -767,6 +767,23 @@ TEST(SongParts, AFrameThatIsDrawnFromTheEdgeTakesTheSongsFirstPoint) {
   EXPECT_EQ(song.lanes.Desk().Chosen(), (PointChoice{0, 1}));
 }
 
+TEST(SongParts, AFrameFollowsACurveOutOfTheView) {
+  Project project = OneClip();
+  project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.2f}, {3, 0.8f}, {12, 0.5f}})};
+  Song song(project);
+  song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));
+  TimeAxis& time = song.tools.model.view.time;
+  time.ZoomTo(4, song.X(0), 0);
+  song.Window().Advance(0.05);
+  const LanePlaces places(song.tools.places, *song.tools.places.Find(0), 0);
+  song.Window().Press(song.X(1), places.YOf(1));
+  song.Window().Advance(0.4);
+  song.Window().MoveTo(song.tools.places.lanes.R - 2, places.YOf(0));
+  song.Window().Advance(2);
+  song.Window().Release();
+  EXPECT_EQ(song.lanes.Desk().Chosen(), (PointChoice{1, 2}));
+}
+
 // What is played into a lane moves the places of its points in the list.
 TEST(SongParts, ChosenPointsStayChosenWhateverIsRecordedBeforeThem) {
   Project project = OneClip();

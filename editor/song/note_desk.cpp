@@ -252,7 +252,8 @@ void NoteDesk::Paste() {
     return OnSong(beat, WithoutSwing, mCopiedStep, mTools.model.Services().Swing());
   };
   const double line = std::clamp(Snap(straight(Cursor())), 0.0, std::max(length - step, 0.0));
-  const bool swings = line - OnSong(line, editor::SnapDown, 2 * mCopiedStep) > kHair;
+  const double inPair = line - OnSong(line, editor::SnapDown, 2 * mCopiedStep);
+  const bool swings = std::fabs(inPair - mCopiedStep) < kHair;
   const double lead = mCopiedLead + (swings ? mCopiedSwing : 0);
   const double place = goesOn ? mCopies.Place() : std::max(line + lead, 0.0);
   if (place > length - kHair)

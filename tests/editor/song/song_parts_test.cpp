@@ -192,6 +192,7 @@ TEST(SongParts, CopiedHatsSwingAsTheyDid) {
   for (const Case& c : {Case{{0.4f}, kNowhere, {0.9f}},
                         {{0.4f}, 2.25, {2.4f}},
                         {{0.4f}, 2.5, {2.5f}},
+                        {{0.4f}, 2.125, {2.125f}},  // on a finer grid
                         {{0.4f, 0.5f, 0.9f}, kNowhere, {1.4f, 1.5f, 1.9f}},
                         {{0.4f, 0.5f, 0.9f}, 2.25, {2.4f, 2.5f, 2.9f}},
                         {{0, 0.4f}, kNowhere, {0.5f, 0.9f}}}) {
@@ -208,6 +209,7 @@ TEST(SongParts, CopiedHatsSwingAsTheyDid) {
     for (const Note& note : desk.Clip()->notes) all.insert(note.identity);
     desk.Choose(all);
     desk.Copy();
+    song.tools.model.view.time.ZoomTo(2, song.X(4));
     if (c.cursor != kNowhere) desk.MoveCursor(c.cursor);
     desk.Paste();
     std::vector<float> copies;

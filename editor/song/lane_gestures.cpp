@@ -1,6 +1,7 @@
 #include "editor/song/lane_gestures.h"
 
 #include <cmath>
+#include <utility>
 
 #include "editor/song/song_gestures.h"
 
@@ -11,17 +12,20 @@ using namespace velmora_seq;
 namespace {
 
 constexpr double kFrameAfter = 0.25;                 // seconds
-constexpr float kBesideStart = 10;                   // units: what begins there begins with the song
+constexpr float kBesideEdge = 10;                    // units: what comes so near means the edge
 constexpr float kBend = 0.015f, kFineBend = 0.005f;  // for each unit of the way
 
 LanePlaces PlacesOf(const SongTools& tools, const LaneDesk::Place& place) {
   return {tools.places, *tools.places.Find(place.row), place.lane};
 }
 
-// No hand meets the very edge.
-float BeginAt(const SongTools& tools, float x) {
-  const float start = tools.model.view.time.XOf(0);
-  return x < start + kBesideStart ? start : x;
+// No hand meets the very beginning or end of the song. Who comes close or begins there means it, but not who
+// leaves.
+float MeantAt(const SongTools& tools, float x, float from) {
+  const TimeAxis& time = tools.model.view.time;
+  const float start = time.XOf(0), end = time.XOf(tools.model.Song().length);
+  if (x < start + kBesideEdge && x <= from) return start;
+  return x > end - kBesideEdge && x >= from ? end : x;
 }
 
 class MovePoints final : public SongGesture {
@@ -104,14 +108,15 @@ class Draw final : public SongGesture {
  public:
   Draw(SongTools& tools, LaneDesk& desk, const SongPointer& at)
       : mTools(tools), mDesk(desk), mEdit(tools.model), mLine(*desk.Lane(), tools.model.Song().length) {
-    SongPointer from = at;
-    from.x = BeginAt(tools, at.x);
-    Move(from);
+    mX = at.x;
+    Move(at);
   }
   SongGesturePtr Move(const SongPointer& at) override {
     if (!mDesk.Lane()) return nullptr;
     const TimeAxis& time = mTools.model.view.time;
-    const double beat = SnapTo(time.TimeAt(at.x), std::max(3 / time.Density(), 0.001));
+    const float x = MeantAt(mTools, at.x, std::exchange(mX, at.x));
+    const double pixel = 1 / time.Density(), end = mTools.model.Song().length, there = time.TimeAt(x);
+    const double beat = there > end - pixel ? end : SnapTo(there, std::max(3 * pixel, 0.001));
     const float value = PlacesOf(mTools, mDesk.Focused()).ValueAt(at.y);
     PointChoice drawn;
     mDesk.Change(mEdit, [&](AutomationEnvelope& lane) {
@@ -127,6 +132,7 @@ class Draw final : public SongGesture {
   LaneDesk& mDesk;
   SongEdit mEdit;
   LineDraw mLine;
+  float mX = 0;  // where the hand came from
 };
 
 class PointFrame final : public SongGesture {
@@ -134,7 +140,7 @@ class PointFrame final : public SongGesture {
   PointFrame(SongTools& tools, LaneDesk& desk, const SongPointer& at)
       : mTools(tools),
         mDesk(desk),
-        mBeat(tools.model.view.time.TimeAt(BeginAt(tools, at.pressX))),
+        mBeat(tools.model.view.time.TimeAt(MeantAt(tools, at.pressX, at.pressX))),
         mY(at.pressY) {
     if (at.mod.S || at.mod.C) mBefore = desk.Chosen();
     Move(at);
@@ -150,8 +156,8 @@ class PointFrame final : public SongGesture {
     if (!lane) return nullptr;
     const TimeAxis& time = mTools.model.view.time;
     const LanePlaces p = PlacesOf(mTools, mDesk.Focused());
-    const float x = time.XOf(mBeat);
-    const IRECT frame{std::min(x, at.x), std::min(mY, at.y), std::max(x, at.x), std::max(mY, at.y)};
+    const float from = time.XOf(mBeat), to = MeantAt(mTools, at.x, from);
+    const IRECT frame{std::min(from, to), std::min(mY, at.y), std::max(from, to) + 1, std::max(mY, at.y)};
     mTools.held.marquee = frame;
     PointChoice chosen = mBefore;
     for (int i = 0; i < std::ssize(lane->points); ++i) {

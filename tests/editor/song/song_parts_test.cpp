@@ -745,15 +745,23 @@ TEST(SongParts, APointIsMeantAloneOnceItsLineIsDrawn) {
   EXPECT_EQ(points.size(), drawn - 1);
 }
 
-// No hand meets the very edge, and the old line would be heard for a moment.
-TEST(SongParts, ALineThatIsDrawnFromTheEdgeBeginsWithTheSong) {
-  Song song(OneClip());
-  song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));
-  const LanePlaces places(song.tools.places, *song.tools.places.Find(0), 0);
-  song.Window().Advance(1);
-  song.Click(places.Of(LaneButton::kDraw));
-  song.Drag(song.X(0) + 6, places.YOf(0.2f), song.X(9), places.YOf(0.9f));
-  EXPECT_NEAR(song.fake.song.tracks[0].envelopes.at(0).Evaluate(0, 0), 0.2f, 0.01);
+// No hand meets the very edge, and the old line would be heard for a moment: behind a fade-out, for example.
+TEST(SongParts, ALineThatIsDrawnFromEdgeToEdgeIsAsLongAsTheSong) {
+  for (const bool isBackwards : {false, true}) {
+    Song song(OneClip());
+    song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));
+    const LanePlaces places(song.tools.places, *song.tools.places.Find(0), 0);
+    song.Window().Advance(1);
+    song.Click(places.Of(LaneButton::kDraw));
+    const float end = song.fake.song.length, left = song.X(0) + 6, right = song.X(end) - 6;
+    if (isBackwards)
+      song.Drag(right, places.YOf(0.9f), left, places.YOf(0.2f));
+    else
+      song.Drag(left, places.YOf(0.2f), right, places.YOf(0.9f));
+    const AutomationEnvelope& lane = song.fake.song.tracks[0].envelopes.at(0);
+    EXPECT_NEAR(lane.Evaluate(0, 0), 0.2f, 0.01);
+    EXPECT_NEAR(lane.Evaluate(end - 0.001f, 0), 0.9f, 0.01);
+  }
 }
 
 TEST(SongParts, AFrameThatIsDrawnFromTheEdgeTakesTheSongsFirstPoint) {

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <random>
+#include <set>
 
 #include "editor/hands_on_time.h"
 #include "editor/pictures/image_sample_overlay.h"
@@ -38,9 +40,9 @@ class KeptWork : public testing::Test {
   void Rest() { hands.Run(kBeat / 4); }
 
   // --- What can be made
-  void Play(bool isOver) {
+  void Play(bool isOver, int key = 60) {
     hands.Click(SongButton::kRecord);
-    hands.Strike(60, hands.now + kBeat / 2, hands.now + kBeat);
+    hands.Strike(key, hands.now + kBeat / 2, hands.now + kBeat);
     hands.Run(2 * kBeat);
     if (isOver) hands.Click(SongButton::kPlay);
     Rest();
@@ -193,6 +195,45 @@ TEST_F(KeptWork, IsAlsoAVoiceThatStillSings) {
   Window().Graphics().AnswerDialog("Yes");
   EXPECT_EQ(Presets().GetCurrentPresetName(), "Third");
   EXPECT_FALSE(Window().velmora.HasChanges()) << "it sang for a song that is gone";
+}
+
+// Somebody looks through sounds, packs and MIDI files between his takes, and reads no question.
+TEST_F(KeptWork, StaysWithWhoAnswersAllOfThemByReturn) {
+  const auto write = [&](const char* name, int tracks) {
+    const std::vector<ExportMidiTrack> same(tracks, {"A", {MakeNote(0, 1, 100), MakeNote(20, 1, 101)}});
+    ASSERT_TRUE(WriteFile(mOutside / name, WriteMidiSong(same, 90, 3, 4, 480)));
+  };
+  write("Solo.mid", 1), write("Duo.mid", 2), write("Band.mid", 9);
+  const fs::path own = Presets().GetUserPresetsPath();
+  std::mt19937 random(1);
+  for (int sitting = 0; sitting < 8; ++sitting) {
+    ASSERT_TRUE(Presets().LoadPreset(own / "Mine.fxp"));
+    if (sitting % 2 == 0) Window().velmora.SendParameterValueFromUI(P::kCutoff, 0.3);  // no new sound
+    Rest();
+    std::string steps;
+    int takes = 0;
+    for (int step = 0; step < 16; ++step) {
+      const char* files[] = {"Solo.mid", "Duo.mid", "Band.mid", "Friend's.fxp", "Pack.zip"};
+      const int tags[] = {Tag::kNext, Tag::kPrevious, Tag::kReset, Tag::kDelete};
+      const size_t what = step == 0 ? 9 : random() % 12;
+      steps += " " + std::to_string(what);
+      if (what < std::size(files)) {
+        Window().Graphics().OnDrop({mOutside / files[what]}, 700, 250);
+      } else if (what < std::size(files) + std::size(tags)) {
+        Press(tags[what - std::size(files)]);
+      } else {
+        Play(true, 30 + takes++);
+      }
+      Rest();
+      for (; Window().Graphics().IsDialogOpen(); Rest()) Window().Window().Key(iplug::kVK_RETURN);
+      std::set<int> keys;
+      for (const Track& track : hands.Song().tracks)
+        for (const Item& clip : track.items)
+          for (const Note& note : clip.notes) keys.insert(note.pitch);
+      for (int take = 0; take < takes; ++take)
+        ASSERT_TRUE(keys.contains(30 + take)) << sitting << ":" << steps;
+    }
+  }
 }
 
 // The first start shows a song of the factory. The next file asks only if somebody has made something of it.

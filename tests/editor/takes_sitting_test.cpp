@@ -97,6 +97,7 @@ class Sitting {
   std::vector<Pass> passes;
   double start = 0, end = 0;
   std::array<bool, kControls> wereUp{};  // when the recording ended
+  size_t turnsWithKnob = 0;              // that it was held over
 
  private:
   void Send(const iplug::IMidiMsg& msg) { hands.Send(msg, hands.now); }
@@ -109,6 +110,7 @@ class Sitting {
   }
   void Turn() {
     passes.emplace_back();
+    turnsWithKnob += mValues[kKnob] != 0;
     for (const Control wheel : {kBend, kModWheel}) mAreHeld[wheel] = mValues[wheel] != 0;
     mGoneOn |= Listen().keys;
   }
@@ -229,7 +231,8 @@ TEST(TakesSitting, PlayPlaysWhatWasHeardAndEachUndoTakesAPass) {
       sitting.hands.Run(kStep);
       empty += Equal(std::exchange(last, sitting.hands.Song()), sitting.hands.Song(), false);
     }
-    EXPECT_LE(empty, sitting.wereUp[kKnob]) << "a knob that was let go after the end is a step of its own";
+    EXPECT_LE(empty, sitting.turnsWithKnob + sitting.wereUp[kKnob])
+        << "a knob that was let go after a pass is a step of its own";
     EXPECT_LE(steps - empty, sitting.passes.size());
     EXPECT_TRUE(Equal(sitting.hands.Song(), before, false));
   }

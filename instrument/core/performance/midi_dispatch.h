@@ -114,6 +114,7 @@ class MidiDispatch {
   void PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& note);
   NoteSet NotesToRecord(const NoteSet& some) const;
   velmora_seq::StepsBefore FindSteps(int note, int offset, bool ends) const;
+  int RowsWithout(int note, const NoteSet& some) const;
   void RecordKeys(int offset, const Strike& strike = {}, bool wereDown = false);
   void RecordWheel(const iplug::IMidiMsg& msg, int blocks);
   void LeaveSongWheels(int blocks);

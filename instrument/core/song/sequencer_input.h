@@ -30,6 +30,7 @@ struct SequencerInput {
   NoteSet mKeys;      // that are held, also from before
   NoteSet mRecorded;  // notes whose beginning was handed over, but not yet their end
   std::array<uint8_t, 128> mRecordedChannels{};  // theirs
+  std::array<uint8_t, 128> mRowsWithout{};       // rows of the same keys that don't play them, bit by bit
 
   // Where the song is at the first frame of what is played now.
   struct Now {

@@ -128,14 +128,27 @@ velmora_seq::StepsBefore MidiDispatch::FindSteps(int note, int offset, bool ends
   return steps;
 }
 
+// Rows on which these keys play only the roots of their chords. They record nothing else of them, or the song
+// would play the last note there.
+int MidiDispatch::RowsWithout(int note, const NoteSet& some) const {
+  int rows = 0;
+  for (int b = 0; b < kNumBlocks; ++b)
+    rows |= (PlaysOneNote(b) && (keys.NotesFor(some, b, false) & ~keys.NotesFor(some, b, true))[note]) << b;
+  return rows;
+}
+
 // Hands over which notes have begun and ended since the last time. Those that were down before the song took
 // the keys belong to the blocks that play them.
 void MidiDispatch::RecordKeys(int offset, const Strike& strike, bool wereDown) {
   if (!sequencer.Takes() || mRecords) return;
   const NoteSet notes = NotesToRecord(keys.mKeyHeld), before = std::exchange(sequencer.mRecorded, notes);
-  const NoteSet again =
-      strike.key < 0 ? NoteSet() : before & notes & NotesToRecord(NoteSet().set(strike.key));
+  NoteSet again = strike.key < 0 ? NoteSet() : before & notes & NotesToRecord(NoteSet().set(strike.key));
+  // With a flip, the root of the next chord may go on from the last one.
+  ForEachNote(before & notes, [&](int note) {
+    if (sequencer.mRowsWithout[note] & ~RowsWithout(note, keys.mKeyHeld)) again.set(note);
+  });
   const NoteSet begin = (notes & ~before) | again;
+  const NoteSet struck = strike.key < 0 ? keys.mKeyHeld : NoteSet().set(strike.key);
   const int tracks = sequencer.mSeqInputMask;
   ForEachNote((before & ~notes) | again, [&](int note) {
     velmora_seq::StepsBefore steps = FindSteps(note, offset, true);
@@ -146,10 +159,11 @@ void MidiDispatch::RecordKeys(int offset, const Strike& strike, bool wereDown) {
   ForEachNote(begin, [&](int note) {
     const NotePress& press = mNotes[note];
     sequencer.mRecordedChannels[note] = static_cast<uint8_t>(press.channel);
+    sequencer.mRowsWithout[note] = static_cast<uint8_t>(RowsWithout(note, struck));
     int playing = 0;
     for (int b = 0; b < kNumBlocks; ++b) playing |= NotesOfKeys(b)[note] << b;
     sequencer.Record(IMidiMsg::NoteOn(note, press.velocity, offset, press.channel),
-                     wereDown ? playing : tracks, wereDown,
+                     wereDown ? playing : tracks & ~sequencer.mRowsWithout[note], wereDown,
                      wereDown ? velmora_seq::StepsBefore{.arps = playing} : FindSteps(note, offset, false));
   });
 }

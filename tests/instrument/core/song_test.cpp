@@ -601,6 +601,33 @@ TEST_F(SongPlayed, LiveKeysAreHandedToTheEditorWithTheirBeats) {
   EXPECT_FALSE(velmora.Song().ReadMidiSequencerInput(input));
 }
 
+// A bass in Legato plays only the roots of recorded chords. With a flip, the last one goes on from the chord
+// before.
+TEST_F(SongPlayed, RowsRecordOfAChordWhatTheyPlayOfIt) {
+  player.Turn(0, BlockParam::kLegato, 1);
+  player.Turn(1, BlockParam::kOscOn, 1);
+  velmora.SetRecordedChord({0, 4, 7}, true);
+  velmora.Song().SetMidiSequencerInputMask(3);
+  Start();
+  for (const bool flips : {false, true}) {
+    velmora.SetHoldOneKeyFlip(flips);
+    std::array<std::string, 2> rows;
+    for (const int key : {48, 53, 60}) {
+      player.Press(key, player.now);
+      player.Play(1000);
+    }
+    for (const int key : {48, 53, 60}) player.Release(key, player.now);
+    player.Play(2000);
+    MidiSequencerInput input;
+    while (velmora.Song().ReadMidiSequencerInput(input)) {
+      for (int row = 0; row < 2 && input.msg.IsNoteOn(); ++row)
+        if (input.recordMask >> row & 1) rows[row] += std::to_string(input.msg.NoteNumber()) + " ";
+    }
+    EXPECT_EQ(rows[0], "48 53 60 ") << flips;
+    EXPECT_EQ(rows[1], "48 52 55 53 57 60 60 64 67 ") << flips;
+  }
+}
+
 // A bass under HOLD goes on while another track is chosen and played, also on the same key.
 TEST_F(SongPlayed, HeldKeysBelongToTheBlocksThatTheyStarted) {
   player.Turn(1, BlockParam::kOscOn, 1);

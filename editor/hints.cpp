@@ -29,8 +29,8 @@ constexpr HintRow kTagRows[] = {
     {Tag::kKeyboard,
      "Keyboard: Click or drag to play. The letters of your computer's keyboard play the keys that they "
      "stand on. The first two letters of your keyboard's lowest row move them by an octave. Drum kits begin "
-     "an octave lower: press the first of the two, then the lowest key is the kick and the next white one "
-     "the snare."},
+     "an octave lower: press the first of the two, then the first letter of the row above is the kick and "
+     "the next one the snare."},
     {Tag::kNews, "NEWS: Read what is new in this program."},
     {Tag::kUndo, "Undo: Step backward through parameter changes."},
     {Tag::kRedo, "Redo: Step forward through undone parameter changes."},

@@ -62,7 +62,6 @@ TEST(Routes, EachNoteIsModulatedByItsOwnKeyPress) {
   }
 }
 
-// New harmonics that lie above hearing must not come back down. Each step of the setting is cleaner.
 TEST(Routes, AModulatorIsHeardWhateverTheHeardBlockMovesInIt) {
   for (const Route& route : kRoutes) {
     Player p;
@@ -93,6 +92,7 @@ TEST(Routes, ABlockThatTurnsItselfUpEndsWhereItsKnobDoes) {
   EXPECT_NEAR(play(50, 1) / play(500, 0), 1, 0.01);
 }
 
+// New harmonics that lie above hearing must not come back down. Each step of the setting is cleaner.
 TEST(Routes, AModulatedWaveStaysClean) {
   struct Case {
     int key;

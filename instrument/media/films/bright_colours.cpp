@@ -10,6 +10,8 @@ namespace {
 constexpr double kWhite = 203;       // cd/m² of a white page
 constexpr double kBrightest = 1000;  // of the display that HLG films are made for
 constexpr double kScreenGamma = 2.4;
+constexpr int kSide = 33;  // colours of each axis
+constexpr int kRun = 128;  // pixels that are looked up together
 
 // 0 to 1 of the film's numbers to cd/m².
 double LightOfPq(double x) {
@@ -50,6 +52,38 @@ Rgb ToScreen(const Rgb& wide) {
           -0.0182 * wide[0] - 0.1006 * wide[1] + 1.1187 * wide[2]};
 }
 
+// Of the tetrahedron that a colour lies in, and how much each of them counts.
+struct Corners {
+  int32_t places[4][kRun];
+  float shares[4][kRun];
+};
+
+// Without a branch, and several pixels at once: grain lets each one take another way.
+void Find(const uint16_t (&source)[3][kRun], Corners& corners) {
+  constexpr int kSteps[] = {kSide * kSide, kSide, 1}, kBits = 11, kStep = (1 << kBits) - 1;
+  for (int i = 0; i < kRun; ++i) {
+    int32_t place = 0;
+    // How far the colour reaches into its cell, above the step to the cell's other side.
+    const auto reach = [&](int c) {
+      const int32_t x = source[c][i] * (kSide - 1) + (source[c][i] >> 11);  // 65,535 ends the last cell
+      place += (x >> 16) * kSteps[c];
+      return (x & 0xffff) << kBits | kSteps[c];
+    };
+    const int32_t red = reach(0), green = reach(1), blue = reach(2);
+    const int32_t more = std::max(red, green), less = std::min(red, green), rest = std::min(more, blue);
+    const int32_t first = std::max(more, blue), second = std::max(rest, less), third = std::min(rest, less);
+    const auto part = [](int32_t reach) { return static_cast<float>(reach >> kBits) * 0x1p-16f; };
+    corners.places[0][i] = place;
+    corners.places[1][i] = place + (first & kStep);
+    corners.places[2][i] = place + (first & kStep) + (second & kStep);
+    corners.places[3][i] = place + kSteps[0] + kSteps[1] + kSteps[2];
+    corners.shares[0][i] = 1 - part(first);
+    corners.shares[1][i] = part(first) - part(second);
+    corners.shares[2][i] = part(second) - part(third);
+    corners.shares[3][i] = part(third);
+  }
+}
+
 }  // namespace
 
 BrightColours::BrightColours(Brightness brightness, bool wide) {
@@ -74,42 +108,24 @@ BrightColours::BrightColours(Brightness brightness, bool wide) {
   }
 }
 
-// Between the four corners of the tetrahedron that a colour lies in. Without a branch: grain lets each pixel
-// take another way through the table.
 void BrightColours::Convert(const Planes& source, int count, uint8_t* target) const {
-  constexpr uint32_t kSteps[] = {kSide * kSide, kSide, 1};
-  constexpr float kWhole = 1 << 16;
   typedef int32_t Whole __attribute__((vector_size(16)));
-  typedef int16_t Short __attribute__((vector_size(8)));
-  typedef uint8_t Pixel __attribute__((vector_size(4)));
-  for (int i = 0; i < count; ++i, target += 4) {
-    uint32_t place = 0;
-    // How far the colour reaches into its cell, above the step to the cell's other side.
-    const auto reach = [&](int c) {
-      const uint32_t x = source[c][i] * (kSide - 1u) + (source[c][i] >> 11);  // 65,535 ends the last cell
-      place += (x >> 16) * kSteps[c];
-      return x << 16 | kSteps[c];
-    };
-    uint32_t first = reach(0), second = reach(1), third = reach(2);
-    const auto sort = [](uint32_t& more, uint32_t& less) {
-      const uint32_t change = (more ^ less) & (0u - static_cast<uint32_t>(more < less));
-      more ^= change;
-      less ^= change;
-    };
-    sort(first, second);
-    sort(second, third);
-    sort(first, second);
-    const auto part = [](uint32_t reach) { return static_cast<float>(static_cast<int>(reach >> 16)); };
-    const Colour* corner = &mColours[place];
-    Colour colour = *corner * (kWhole - part(first));
-    corner += first & 0xffff;
-    colour += *corner * (part(first) - part(second));
-    corner += second & 0xffff;
-    colour += *corner * (part(second) - part(third));
-    corner += third & 0xffff;
-    colour += *corner * part(third);
-    const Whole whole = __builtin_convertvector(colour * (1 / kWhole) + 0.5f, Whole);
-    const Pixel pixel = __builtin_convertvector(__builtin_convertvector(whole, Short), Pixel);
-    std::memcpy(target, &pixel, sizeof pixel);
+  uint16_t numbers[3][kRun] = {};
+  Corners corners;
+  int32_t colours[4 * kRun] = {};
+  uint8_t pixels[4 * kRun];
+  for (int begin = 0; begin < count; begin += kRun) {
+    const int run = std::min(kRun, count - begin);
+    for (int c = 0; c < 3; ++c) std::copy_n(source[c] + begin, run, numbers[c]);
+    Find(numbers, corners);
+    for (int i = 0; i < run; ++i) {
+      const auto corner = [&](int c) { return mColours[corners.places[c][i]] * corners.shares[c][i]; };
+      const Colour colour = corner(0) + corner(1) + (corner(2) + corner(3)) + 0.5f;
+      const Whole whole = __builtin_convertvector(colour, Whole);
+      std::memcpy(&colours[4 * i], &whole, sizeof whole);
+    }
+    uint8_t* const to = run == kRun ? target + ptrdiff_t{4} * begin : pixels;
+    for (int i = 0; i < 4 * kRun; ++i) to[i] = static_cast<uint8_t>(colours[i]);
+    if (to == pixels) std::copy_n(pixels, 4 * run, target + ptrdiff_t{4} * begin);
   }
 }

@@ -24,7 +24,6 @@ class BrightColours {
   void Convert(const Planes& source, int count, uint8_t* target) const;
 
  private:
-  static constexpr int kSide = 33;  // colours of each axis
   typedef float Colour __attribute__((vector_size(16)));
   std::vector<Colour> mColours;
 };

@@ -79,8 +79,8 @@ FrameConverter::~FrameConverter() {
 // Null when there is none. It writes planes: that is three times as fast as whole pixels of 16 bits.
 SwsContext* FrameConverter::MakeBrightScaler(const AVFrame& decoded, int quality) {
   mFine.reset(av_frame_alloc());
-  SwsContext* scaler = sws_alloc_context();
-  if (!mFine || !scaler) return scaler;
+  SwsContext* scaler = mFine ? sws_alloc_context() : nullptr;
+  if (!scaler) return nullptr;
   mFine->width = mWidth;
   mFine->height = mHeight;
   mFine->format = AV_PIX_FMT_GBRP16;

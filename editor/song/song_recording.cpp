@@ -385,10 +385,13 @@ bool SongRecording::Show(int row, Track& track) const {
 }
 
 // Who sings to the end of the song and stops a little late has nothing to say at its beginning: for less than
-// a bar, he covers nothing there. In a loop each pass counts, but a moment is none.
+// a bar, he covers nothing there. In a loop each pass counts, but a moment is none. While he sings on, all of
+// it counts: a short song goes round soon, and a new tempo ends a clip at any time.
 float SongRecording::MeantLength(const Item& voice) const {
-  const bool goesOn = mSungTo > mRange.end - kHair && voice.start < mRange.start + kHair;
-  if (!goesOn || voice.length >= (mLoops ? kMoment : mModel.Bar())) return voice.length;
+  const bool singsOn = mState == State::kOn && mServices.IsMicArmed();
+  const bool isBehindTurn = mSungTo > mRange.end - kHair && voice.start < mRange.start + kHair;
+  const double least = mLoops ? kMoment : mModel.Bar();
+  if (singsOn || !isBehindTurn || voice.length >= least - kHair) return voice.length;
   float end = EndOf(voice);
   for (const Item& clip : mModel.Song().audioTracks[0].items)
     if (clip.start < end && EndOf(clip) > voice.start) end = std::max(clip.start, voice.start);

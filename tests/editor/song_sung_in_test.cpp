@@ -251,6 +251,33 @@ TEST_F(SongSungIn, NorIsOneInARegionThatPlays) {
   }
 }
 
+TEST_F(SongSungIn, WhileOneSingsOnEachRoundComesWhole) {
+  const struct {
+    float length;
+    double tempo, later;  // from the second round's first beat on
+    const char* voices;
+  } cases[] = {{4, 119.2, 0, "0-4 0-4 0-4 "}, {8, 120, 100, "0-8 0-1 0-8 1-8 "}};
+  for (const auto& [length, tempo, later, voices] : cases) {
+    Install(length);
+    Desk().SetMidiSeqTempo(tempo);
+    Click(SongButton::kRecord);
+    size_t count = 0;
+    for (int round = 0; round < 3; ++round) {
+      if (round == 1 && later > 0) {
+        PlayUntil(0.8);
+        Desk().SetMidiSeqTempo(later);
+        Play(0.05);
+        AwaitVoices(++count);
+      }
+      PlayUntil(length - 0.2);
+      PlayUntil(0.1);
+      AwaitVoices(++count);
+    }
+    Stop();
+    EXPECT_EQ(Rounded(Song()), voices);
+  }
+}
+
 TEST_F(SongSungIn, WhoSingsOverTheTurnLosesOnlyWhatWouldCoverSomething) {
   Item there;
   there.start = 1;

@@ -60,7 +60,8 @@ void RecordedMoves::Move(int track, int32_t target, float value, const SongTime&
                     at,
                     at.seconds,
                     range,
-                    held};
+                    held,
+                    at.clock};
   };
   if (movement == mMovements.end()) {
     mMovements.push_back(begin());
@@ -100,7 +101,8 @@ void RecordedMoves::FollowTurn(Movement& movement, const SongTime& to) {
   movement.isTaken = false;
   movement.stood = -1;
   const bool isStruckFor = std::exchange(movement.isStruckFor, false);
-  movement.waits = RestOfWheel(movement.curve.target) ? !isStruckFor : wrapped;
+  const bool isForEnd = wrapped && last.clock - movement.began > kMoment;
+  movement.waits = RestOfWheel(movement.curve.target) ? !isStruckFor : isForEnd;
   movement.reach = 1;
 }
 

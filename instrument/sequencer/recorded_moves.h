@@ -25,7 +25,8 @@ inline bool StandsAtRest(double value) {
 // Knobs and wheels that are moved while the song plays, on their way to become automation. A wheel that is
 // only held when the song goes back to its beginning isn't recorded there, or it would bend notes that it was
 // never played with: it waits for a key, or for a hand that goes on. A knob waits for a moment: who fades the
-// song out and lets go a little late hasn't silenced its beginning.
+// song out and lets go a little late hasn't silenced its beginning. Who has turned it just before the turn
+// means the beginning.
 class RecordedMoves {
  public:
   // A new value, 0 to 1. What is held keeps it until LetGo, or until it isn't held any more; then it counts
@@ -48,6 +49,7 @@ class RecordedMoves {
     double moved = 0;  // seconds, when the hand did that last
     BeatRange range;
     bool held = false;
+    double began = 0;          // clock
     bool isTaken = false;      // its first point was
     bool waits = false;        // for a key
     bool isStruckFor = false;  // the beginning of the range, by a key that came a little early

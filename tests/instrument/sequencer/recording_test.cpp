@@ -580,6 +580,20 @@ TEST(Recording, AFadeOutThatIsLetGoALittleLateLeavesTheBeginningAlone) {
   }
 }
 
+// A little early, as hands are.
+TEST(Recording, AKnobThatIsTurnedForTheFirstBeatOfALoopIsThereOnIt) {
+  Project song = Loop(0, 8);
+  song.tracks[0].envelopes = {MakeEnvelope(41, {{0, 0.1f}})};
+  Session session(song);
+  session.RunTo(7.8);
+  session.Move(0.9f);
+  session.RunTo(8.3);
+  session.recorder.LetGo(41, session.now);
+  session.RunTo(9);
+  session.Stop();
+  EXPECT_NEAR(session.song.tracks[0].envelopes[0].Evaluate(0.1f, 8), 0.9, 0.001);
+}
+
 TEST(Recording, AHeldWheelStaysBentOverTheOldCurve) {
   Project song;
   song.tracks[0].envelopes = {

@@ -46,7 +46,7 @@ class SongRoom final : public ISequencerEditor {
   void StoreRecorded(bool everything) override {
     mRecording.Store(everything);
     const SequencerState& state = mVelmora.Song().mSequencer;
-    if (everything && !(state.mSeqRecording && state.transport.IsPlaying())) TakeVoice(!editor->IsHidden());
+    if (!(state.mSeqRecording && state.transport.IsPlaying())) TakeVoice(!editor->IsHidden());
   }
   void FinishRecording() override {
     mRecording.Finish();

@@ -197,6 +197,18 @@ TEST_F(KeptWork, IsAlsoAVoiceThatStillSings) {
   EXPECT_FALSE(Window().velmora.HasChanges()) << "it sang for a song that is gone";
 }
 
+TEST_F(KeptWork, IsInTheFileWithAVoiceThatHasJustEnded) {
+  hands.Desk().SetMidiSeqMicArmed(true);
+  hands.Click(SongButton::kRecord);
+  hands.Run(2 * kBeat);
+  hands.Click(SongButton::kPlay);
+  Press(Tag::kSave);
+  Window().Window().Key(iplug::kVK_RETURN);
+  EXPECT_EQ(hands.Song().audioTracks[0].items.size(), 1u);
+  EXPECT_TRUE(Window().Until([&] { return !hands.Desk().IsMidiSeqMicTakeWaiting(); }));
+  EXPECT_FALSE(Window().velmora.HasChanges());
+}
+
 // Somebody looks through sounds, packs and MIDI files between his takes, and reads no question.
 TEST_F(KeptWork, StaysWithWhoAnswersAllOfThemByReturn) {
   const auto write = [&](const char* name, int tracks) {

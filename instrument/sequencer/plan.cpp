@@ -21,8 +21,12 @@ BeatRange Covers(const Item& item) {
   return {item.start, double{item.start} + item.length};
 }
 
+bool IsBefore(double a, double b) {
+  return a < b - kSameBeat;
+}
+
 bool IsInside(const BeatRange& inner, const BeatRange& outer) {
-  return outer.start < inner.start && inner.end < outer.end;
+  return IsBefore(outer.start, inner.start) && IsBefore(inner.end, outer.end);
 }
 
 // A note as it lies in a clip, and the span where it is heard.
@@ -69,12 +73,13 @@ std::vector<bool> PartTouching(std::vector<Span>& spans) {
   return areDouble;
 }
 
-// The kind for a; b is the other clip.
+// The kind for a; b is the other clip. The rounds of a voice lie on the same beats but for rounding.
 AudioCrossfade::Kind KindOf(const BeatRange& a, const BeatRange& b) {
-  if (a == b) return AudioCrossfade::kHalf;
+  const bool beginAlike = std::fabs(a.start - b.start) <= kSameBeat;
+  if (beginAlike && std::fabs(a.end - b.end) <= kSameBeat) return AudioCrossfade::kHalf;
   if (IsInside(b, a)) return AudioCrossfade::kMakeRoom;
   if (IsInside(a, b)) return AudioCrossfade::kWithin;
-  const bool first = a.start != b.start ? a.start < b.start : a.end < b.end;
+  const bool first = beginAlike ? a.end < b.end : a.start < b.start;
   return first ? AudioCrossfade::kFadeOut : AudioCrossfade::kFadeIn;
 }
 

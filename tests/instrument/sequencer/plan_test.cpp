@@ -132,6 +132,12 @@ TEST(Crossfades, DependOnHowTheClipsLie) {
       EXPECT_NEAR(sum, beat >= c.overlap.start && beat <= c.overlap.end ? 1 : 2, 1e-9);
     }
   }
+  for (const float rounding : {-0.00002f, 0.00002f}) {  // the rounds of a loop
+    AudioTrack rounds;
+    rounds.items = {MakeClip(4, 4), MakeClip(4.00001f, 4 + rounding)};
+    for (const auto& fades : CompileAudioCrossfades(rounds))
+      EXPECT_EQ(fades.at(0).kind, AudioCrossfade::kHalf) << rounding;
+  }
   AudioTrack touching;
   touching.items = {MakeClip(0, 2), MakeClip(2, 2)};
   EXPECT_TRUE(CompileAudioCrossfades(touching)[0].empty());

@@ -582,12 +582,13 @@ TEST_F(SampleCards, WhatComesMeanwhileWaitsForItsTurn) {
   for (const std::string& file : {FilmPath(kFilms[5]).string(), photo.string(), MakeSound("tone.wav")})
     ShareFile(file);
   open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kEffects));  // the pedals cover it
-  for (int i = 0; i < 5; ++i) {
-    open.velmora.IdleTick();
-    open.Window().Advance(0.02);
-  }
-  EXPECT_FALSE(open.Graphics().IsMenuOpen() && Plays().empty());
-  ASSERT_TRUE(Until([&] { return Plays() == "sliced_long.wav"; }));
+  ASSERT_TRUE(slicer.IsWaiting());
+  bool isAskedEarly = false;
+  ASSERT_TRUE(Until([&] {
+    isAskedEarly |= open.Graphics().IsMenuOpen() && slicer.IsWaiting();
+    return Plays() == "sliced_long.wav";
+  }));
+  EXPECT_FALSE(isAskedEarly);
 
   const auto cut = [&](int block, const std::string& sample) {
     ASSERT_TRUE(Until([&] { return open.Graphics().IsMenuOpen(); }));

@@ -95,12 +95,14 @@ void SongCommands::CopyNotes(const NoteChoice& notes) {
   Item& open = ClipsOf(song, place.row)[place.index];
   std::erase_if(open.notes, [&](const Note& note) { return !notes.contains(note.identity); });
   open.before.clear();
+  const double unit = 4.0 / song.meterDen;
   float first = open.length, end = 0;
   for (const Note& note : open.notes) {
+    const double on = double{open.start} + note.start;
+    const double step = SnapDown(MeantBeat(on, on + note.length), unit) + unit;  // a short one fills its own
     first = std::min(first, note.start);
-    end = std::max(end, note.start + note.length);
+    end = std::max({end, note.start + note.length, static_cast<float>(step) - open.start});
   }
-  const double unit = 4.0 / song.meterDen;
   const float from =
       std::clamp(static_cast<float>(SnapDown(MeantBeat(open.start + first), unit)) - open.start, 0.0f, first);
   const float to =

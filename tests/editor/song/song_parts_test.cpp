@@ -221,7 +221,6 @@ TEST(SongParts, CopiedHatsSwingAsTheyDid) {
   }
 }
 
-// A clip reaches over the end, and a copy of it lies behind that.
 // It isn't taken for the first note of the next bar, in a loop or by SPLIT.
 TEST(SongParts, ALateNoteThatIsPulledBeforeABarStaysInItsOwn) {
   Project project;
@@ -242,6 +241,28 @@ TEST(SongParts, ALateNoteThatIsPulledBeforeABarStaysInItsOwn) {
   }
 }
 
+TEST(SongParts, CopiedTapsComeToTheSongWithTheLastOne) {
+  for (const std::vector<float>& taps : {std::vector{1.0f}, {0, 1, 2, 3}, {0.97f, 2.02f}}) {
+    Project project;
+    project.tracks[0].items = {MakeItem(4, 8)};
+    for (const float at : taps) project.tracks[0].items[0].notes.push_back(MakeNote(at, 0.07f, 60));
+    Song song(project);
+    song.DoubleClick(song.X(5), song.Y(0));
+    NoteDesk& desk = song.notes.Desk();
+    NoteChoice all;
+    for (const Note& note : desk.Clip()->notes) all.insert(note.identity);
+    desk.Choose(all);
+    desk.Copy();
+    const ClipBoard& board = song.tools.model.clipboard;
+    ASSERT_EQ(board.entries.size(), 1u) << taps.size();
+    const Item& copy = board.entries[0].clip;
+    EXPECT_EQ(std::count_if(copy.notes.begin(), copy.notes.end(),
+                            [&](const Note& note) { return IsPlayed(note, copy); }),
+              std::ssize(taps));
+  }
+}
+
+// A clip reaches over the end, and a copy of it lies behind that.
 TEST(SongParts, WhatASongLosesByBarsWaitsInTheDark) {
   Project project;
   project.tracks[0].items = {MakeItem(4, 8, {MakeNote(1, 1, 60), MakeNote(5, 1, 60)}),

@@ -1,8 +1,6 @@
 #include "editor/song/song_arrivals.h"
 
 #include <algorithm>
-#include <functional>
-#include <numeric>
 
 #include "instrument/sequencer/limits.h"
 
@@ -13,10 +11,6 @@ using namespace velmora_seq;
 namespace {
 
 enum class Others { kStay, kPlayAlong, kGo };
-
-int UnionOf(const std::vector<int>& rows) {
-  return std::accumulate(rows.begin(), rows.end(), 0, std::bit_or<>());
-}
 
 // Renders of an old piece, for instance. The first track is only heard by sidechains.
 bool HasSounds(const Project& song, const SongServices& services) {

@@ -19,10 +19,6 @@ int First(int rows) {
   return rows & -rows;
 }
 
-int UnionOf(const std::vector<int>& rows) {
-  return std::accumulate(rows.begin(), rows.end(), 0, std::bit_or<>());
-}
-
 template <class F>
 void ForEachRow(int rows, F&& call) {
   for (int t = 0; t < kOscTracks; ++t)
@@ -211,6 +207,10 @@ std::vector<int> FindRows(const Project& song, const Stage& stage, const std::ve
   for (size_t i = 0; i < count && shared != 0; ++i)
     if (!(rows[i] & HomeOf(stage, tunes[i]))) return std::vector<int>(count, shared);
   return rows;
+}
+
+int UnionOf(const std::vector<int>& rows) {
+  return std::accumulate(rows.begin(), rows.end(), 0, std::bit_or<>());
 }
 
 std::vector<int> FindRowsOrLieOver(const Project& song, const Stage& stage, const std::vector<Tune>& tunes) {

@@ -43,6 +43,7 @@ std::vector<int> FindRows(const Project& song, const Stage& stage, const std::ve
 // The same beside notes that stay, for tunes that come in any case: those that find no free row lie over
 // others.
 std::vector<int> FindRowsOrLieOver(const Project& song, const Stage& stage, const std::vector<Tune>& tunes);
+int UnionOf(const std::vector<int>& rows);
 // Rows with notes that would play along. The user is asked about them first. Only a single tune goes on where
 // the last one lies, unless something is there in its beats.
 int OthersThan(const Project& song, const Stage& stage, const std::vector<Tune>& tunes, float from = 0,

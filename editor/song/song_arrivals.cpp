@@ -72,9 +72,11 @@ void Land(SongModel& model, SongTransport& transport, const Arrival& arrival, Ot
   Project song = old;
   makeRoom(song);
   const std::vector<int> rows = RowsFor(song, stage, arrival, stay);
-  if (!rows.empty() && UnionOf(rows) == 0)
-    return services.Tell(stay ? "All oscillators have notes already: there is no free row."
-                              : "No oscillator plays these keys. Look at SPLIT and at the notes under MIDI.");
+  const bool hasRoom = rows.empty() || UnionOf(rows) != 0;
+  if (!hasRoom && stay) return services.Tell("All oscillators have notes already: there is no free row.");
+  // Whoever has chosen rows in the dialog may want the notes there all the same.
+  if (!hasRoom || (arrival.isFile && !arrival.isByHand && !AreHeard(stage, rows, arrival.tunes)))
+    return services.Tell("No oscillator plays these keys. Look at SPLIT and at the notes under MIDI.");
 
   const bool isAlone = !HasClips(song) && !model.IsRecording();  // somebody may sing to its tempo
   const auto put = [&](Project& song) {

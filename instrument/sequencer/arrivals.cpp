@@ -196,6 +196,12 @@ bool AreFor(const Stage& stage, int rows, const Tune& tune) {
   return 2 * CountHeard(stage, rows, tune) >= CountAll(tune);
 }
 
+bool AreHeard(const Stage& stage, const std::vector<int>& rows, const std::vector<Tune>& tunes) {
+  for (size_t i = 0; i < tunes.size(); ++i)
+    if (CountHeard(stage, rows[i], tunes[i]) > 0) return true;
+  return tunes.empty();
+}
+
 std::vector<int> FindRows(const Project& song, const Stage& stage, const std::vector<Tune>& tunes,
                           bool spare) {
   const size_t count = tunes.size();

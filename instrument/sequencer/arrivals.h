@@ -55,6 +55,8 @@ int RowsOfInstrument(const Project& song, const Stage& stage);
 std::vector<int> SeatsFor(const Project& song, const Stage& stage, const Tune& tune);
 // Most notes of the tune lie on keys that play the rows.
 bool AreFor(const Stage& stage, int rows, const Tune& tune);
+// Some note lies on a key that plays the rows of its tune, or there are no tunes.
+bool AreHeard(const Stage& stage, const std::vector<int>& rows, const std::vector<Tune>& tunes);
 
 // Of the blocks that play the whole keyboard, those that have the same notes in the song: whoever made it
 // took them for one instrument, though nobody has linked them. 0 when each has a part of its own.

@@ -46,7 +46,7 @@ class FakeSong : public SongServices {
 
   velmora_seq::BlockTies Ties() const override { return ties; }
   bool IsBlockModulator(int block) const override { return ties.feeds[block] != 0; }
-  std::pair<int, int> KeysOf(int) const override { return keys; }
+  std::pair<int, int> KeysOf(int block) const override { return block == split ? splitKeys : keys; }
   int BlocksOn() const override { return on; }
   void SwitchBlocksOn(int blocks, bool) override { on |= blocks; }
   void SwitchBlocksOff(int blocks) override { on &= ~blocks; }
@@ -123,7 +123,8 @@ class FakeSong : public SongServices {
   int on = 1, plain = 0xFF;  // blocks, bit by bit
   PlayMoment now;
   double loopStart = 0, loopEnd = 0, waitingStart = 0, waitingEnd = 0;
-  std::pair<int, int> keys{0, 127};
+  std::pair<int, int> keys{0, 127}, splitKeys;
+  int split = -1;  // the block that has those
   double levels[9] = {};
   int openLevels = 0, wasReset = 0, focus = -1, inputMask = -1, sounding = 0, lastBlock = -1;
   double seconds = 100, swing = 0;

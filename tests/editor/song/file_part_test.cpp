@@ -377,6 +377,18 @@ TEST(FilePart, ASingleTuneComesBesideABandOrInItsPlace) {
   EXPECT_TRUE(song.Graphics()->IsDialogOpen()) << "its row was chosen for a take";
 }
 
+// Others could, but they sleep.
+TEST(FilePart, AFileThatNoOscillatorWouldPlayStaysOut) {
+  AfterABand song;
+  song.fake.Change([](Project& its) { its = {}; });
+  song.fake.on = 1;
+  song.fake.split = 0;
+  song.fake.splitKeys = {100, 127};
+  song.Open("solo");
+  EXPECT_EQ(song.Rows(), "........");
+  EXPECT_EQ(song.fake.told, "No oscillator plays these keys. Look at SPLIT and at the notes under MIDI.");
+}
+
 TEST(FilePart, OneInstrumentPlaysAllTracks) {
   AfterABand song;
   song.fake.Change([](Project& its) { its = {}; });

@@ -189,10 +189,11 @@ void Arpeggiator::Follow(const Arpeggiator& leader, bool isNewLeader) {
   if (joins) {
     // Among more or fewer keys its place would be another note's, and where each key is a step, each hand
     // makes its own: those take turns of their own.
-    if (mNotes.Empty() || (!settings.keyStep && mNotes.Count() == leader.mNotes.Count()))
-      mNotes.MoveTo(leader.mNotes.At());
+    const bool takesTurn = mNotes.Empty() || (!settings.keyStep && mNotes.Count() == leader.mNotes.Count());
+    if (takesTurn) mNotes.MoveTo(leader.mNotes.At());
     mRandom = leader.mRandom;
-    mRestartPending = leader.mRestartPending;
+    // The first key of the other hand begins that one's turn alone.
+    mRestartPending = leader.mRestartPending && (takesTurn || settings.retrigger == ArpSettings::kKey);
     mStepRestartPending = leader.mStepRestartPending;
     mTriggerHigh = leader.mTriggerHigh;
   }

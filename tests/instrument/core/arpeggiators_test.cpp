@@ -3,6 +3,7 @@
 #include "allocations.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/song/song_desk.h"
+#include "instrument/sequencer/songs.h"
 #include "player/instrument_player.h"
 #include "support/dsp/sync_steps.h"
 #include "support/random.h"
@@ -193,6 +194,34 @@ TEST_F(Arpeggiators, FollowersPlayWhatTheirLeadersPlay) {
     EXPECT_GT(loudest, 0.1) << mode;
     EXPECT_LT(apart, 1e-5) << mode;
   }
+}
+
+// Across a split keyboard, also when the song plays both hands.
+TEST_F(Arpeggiators, AHandThatEntersLeavesTheOtherOneItsTurn) {
+  const auto play = [this](bool enters) {
+    InstrumentPlayer player(128);
+    velmora_seq::Project song;
+    for (const int b : {0, 1}) {
+      SetUpBlock(player, b, 0.25);
+      player.Turn(b, P::kSplitOn, 1);
+      player.Turn(b, P::kSplitLow, 60 * b);
+      player.Turn(b, P::kSplitHigh, 59 + 68 * b);
+      song.tracks[b].items = {velmora_seq::MakeItem(0, 4)};
+      for (const int key : {62, 66, 69})
+        song.tracks[b].items[0].notes.push_back(velmora_seq::MakeNote(0, 4, key));
+      if (enters) song.tracks[b].items[0].notes.push_back(velmora_seq::MakeNote(0.9f, 3, 50));
+    }
+    player.velmora->SetArpSource(1, 0);
+    player.velmora->Song().SetMidiSeqTempo(120);
+    EXPECT_NE(player.velmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+    player.velmora->Song().SetMidiSequencerTransport(true, 0);
+    std::string keys;
+    for (const Note& note : Play(player, 60000, 128, {1})) keys += std::to_string(note.key) + " ";
+    return keys;
+  };
+  const std::string alone = play(false);
+  EXPECT_EQ(alone.substr(0, 12), "62 66 69 62 ");
+  EXPECT_EQ(play(true), alone);
 }
 
 TEST_F(Arpeggiators, AnLfoOfAnotherBlockMakesTheSteps) {

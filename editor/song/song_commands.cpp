@@ -60,7 +60,7 @@ bool SongCommands::Can(SongCommand command) const {
       return mModel.selection.Clips().size() > 1 || (clip && clip->samplePath.empty());
     }
     case SongCommand::kDelete:  // during a take it would mean that, and what is chosen is older
-      return !mModel.selection.IsEmpty() && !mModel.IsRecording();
+      return !mModel.selection.IsEmpty() && !mModel.IsRecording() && !mModel.awaitsVoice;
     default:
       return !mModel.selection.IsEmpty();
   }

@@ -107,6 +107,7 @@ class SongModel {
   SongSelection selection;
   int row = -1;                   // the one that has the focus while no clip has, -1 none
   bool isChoosingTracks = false;  // headers are added one by one
+  bool awaitsVoice = false;       // it comes a moment after its take, and is chosen then
   SongTool tool = SongTool::kEdit;
   velmora_seq::ClipBoard clipboard;
   // What was copied in another song, and its clips here once it was pasted. As long as any of these is there,

@@ -497,8 +497,8 @@ void SongRecording::Follow(bool isOpen) {
   steps.FollowFocus();
   FollowSong();
   steps.Follow(seconds);
-  if (!steps.IsInChord() && mState == State::kOff && mRecorder.IsEmpty() &&
-      !mServices.IsMidiSeqMicTakeWaiting()) {
+  mModel.awaitsVoice = mServices.IsMidiSeqMicTakeWaiting();
+  if (!steps.IsInChord() && mState == State::kOff && mRecorder.IsEmpty() && !mModel.awaitsVoice) {
     steps.CloseUndoStep();
     ChooseTaken();
   }

@@ -214,6 +214,20 @@ TEST_F(SongSungIn, WhoTakesBackARoundRightAfterItsEndTakesThatOne) {
   EXPECT_EQ(Rounded(Song()), "0-4 0-2 ");
 }
 
+TEST_F(SongSungIn, WhoDeletesItRightAfterItsEndDeletesNothingOlder) {
+  Install(16, {}, {{.start = 8, .length = 4, .identity = 1}});
+  Editor().Tools().commands.Choose({1});
+  Click(SongButton::kRecord);
+  PlayUntil(2);
+  Click(SongButton::kPlay);
+  open.Window().Key(iplug::kVK_DELETE);
+  Settle();
+  EXPECT_EQ(Rounded(Song()), "0-2 8-12 ");
+  open.Window().Key(iplug::kVK_DELETE);
+  Play(0.1);
+  EXPECT_EQ(Rounded(Song()), "8-12 ");
+}
+
 TEST_F(SongSungIn, AMomentThatWasSungTooLongIsNoRound) {
   const struct {
     BeatRange loop;

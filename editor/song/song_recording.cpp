@@ -158,7 +158,8 @@ void SongRecording::Begin(double from, bool asPlayed) {
   mTaken.clear();
   mHasTaken = mHasVoice = false;
   mTake = {NewIdentity(), mModel.Song(), {}};
-  mSungTo = 0;
+  mSungTo = -1;
+  mGoingOn.clear();
   mChosenBefore = mModel.selection.Clips();
   if (mRecorder.IsEmpty()) mRecorder.Begin(at);
   mSongBegan = asPlayed ? begun : 0;
@@ -405,9 +406,11 @@ void SongRecording::TakeMicrophone() {
   for (Item& voice : voices) {
     if (mHasVoice && voice.start < mSungTo - kHair) CloseStep();
     const float length = MeantLength(voice);
-    mSungTo = EndOf(voice);
+    const bool goesOn = std::fabs(voice.start - std::exchange(mSungTo, EndOf(voice))) < kHair;
     if (length <= kHair) continue;
     Shorten(voice, length);
+    voice.identity = NewIdentity();
+    if (goesOn) mGoingOn.insert(voice.identity);
     PutVoice(std::move(voice));
   }
   const bool isOfFormerPass = mState == State::kOn && mServices.Now().beat < mSungTo - kHair;
@@ -417,7 +420,6 @@ void SongRecording::TakeMicrophone() {
 }
 
 void SongRecording::PutVoice(Item voice) {
-  voice.identity = NewIdentity();
   mTaken.push_back(voice.identity);
   mHasTaken = mHasVoice = true;
   mIsEditing = true;  // what is being played belongs to the next step
@@ -425,7 +427,7 @@ void SongRecording::PutVoice(Item voice) {
     SongEdit edit(mModel, SongEdit::By::kPlayer);
     std::vector<Item>& clips = edit.song.audioTracks[0].items;
     clips.push_back(std::move(voice));
-    EndLateSounds(clips, {mTaken.back()});
+    EndLateSounds(clips, {mTaken.back()}, mGoingOn);
   }
   mIsEditing = false;
 }

@@ -112,7 +112,8 @@ class SongRecording {
   bool mHasTaken = false;  // they aren't chosen yet
   double mSongBegan = 0;   // seconds, when the song began after a count-in
   velmora_seq::Take mTake;
-  float mSungTo = 0;  // the end of the take's last pass of the microphone
+  float mSungTo = -1;             // the end of the take's last pass of the microphone
+  velmora_seq::ClipSet mGoingOn;  // its clips that a new tempo has begun
   // What the take goes round in, and whether that is less than the song. Its last voice comes when Stop has
   // left the region.
   velmora_seq::BeatRange mRange;

@@ -289,8 +289,9 @@ void Shorten(Item& clip, float length) {
   clip.length = length;
 }
 
-void EndLateSounds(std::vector<Item>& clips, const ClipSet& arrived) {
-  const auto part = [](Item& clip, const Item& next) {
+void EndLateSounds(std::vector<Item>& clips, const ClipSet& arrived, const ClipSet& goingOn) {
+  const auto part = [&goingOn](Item& clip, const Item& next) {
+    if (goingOn.contains(next.identity)) return;
     const float late = EndOf(clip) - next.start;
     const bool isLate = clip.start < next.start - kAtTheEdge && late > 0 &&
                         EndOf(clip) < EndOf(next) - kAtTheEdge &&

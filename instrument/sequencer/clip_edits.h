@@ -42,8 +42,9 @@ void DeleteTake(Project& song, const ClipSet& clips, const Take& take);
 // The clip ends after so many beats. What is heard first stays, also of a reversed sound.
 void Shorten(Item& clip, float length);
 // A voice is often stopped a moment late, and would lie over the first stroke of what comes next. Where one
-// of these clips and a sound that was there before overlap by less than a beat, the earlier one ends.
-void EndLateSounds(std::vector<Item>& clips, const ClipSet& arrived);
+// of these clips and a sound that was there before overlap by less than a beat, the earlier one ends. Clips
+// that only go on where another one of their voice ended have no first stroke.
+void EndLateSounds(std::vector<Item>& clips, const ClipSet& arrived, const ClipSet& goingOn = {});
 
 // A new row for sounds, behind the others. -1 when the song has no room for it.
 int AddAudioTrack(Project& song, float gain = 1);

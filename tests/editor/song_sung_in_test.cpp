@@ -268,25 +268,29 @@ TEST_F(SongSungIn, NorIsOneInARegionThatPlays) {
 TEST_F(SongSungIn, WhileOneSingsOnEachRoundComesWhole) {
   const struct {
     float length;
-    double tempo, later;  // from the second round's first beat on
+    BeatRange loop;
+    double tempo, change, stop;  // in the second round the tempo changes at this beat
     const char* voices;
-  } cases[] = {{4, 119.2, 0, "0-4 0-4 0-4 "}, {8, 120, 100, "0-8 0-1 0-8 1-8 "}};
-  for (const auto& [length, tempo, later, voices] : cases) {
-    Install(length);
+  } cases[] = {{4, {}, 119.2, 0, 0.1, "0-4 0-4 0-4 "},
+               {8, {}, 120, 0.8, 0.1, "0-8 0-1 0-8 1-8 "},
+               {8, {0, 4}, 120, 1.8, 2.5, "0-4 0-2 0-4 0-3 2-4 "}};
+  for (const auto& [length, loop, tempo, change, stop, voices] : cases) {
+    Install(length, loop);
     Desk().SetMidiSeqTempo(tempo);
     Click(SongButton::kRecord);
     size_t count = 0;
     for (int round = 0; round < 3; ++round) {
-      if (round == 1 && later > 0) {
-        PlayUntil(0.8);
-        Desk().SetMidiSeqTempo(later);
+      if (round == 1 && change > 0) {
+        PlayUntil(change);
+        Desk().SetMidiSeqTempo(100);
         Play(0.05);
         AwaitVoices(++count);
       }
-      PlayUntil(length - 0.2);
+      PlayUntil((loop.end > 0 ? loop.end : length) - 0.2);
       PlayUntil(0.1);
       AwaitVoices(++count);
     }
+    PlayUntil(stop);
     Stop();
     EXPECT_EQ(Rounded(Song()), voices);
   }

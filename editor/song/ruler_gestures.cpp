@@ -14,13 +14,15 @@ namespace {
 constexpr double kHoldSeconds = 0.35;
 constexpr double kShortestLoop = 0.01;
 
-// The cells of the grid from one beat to another, or just what lies between them.
-std::pair<double, double> LoopBetween(const SongModel& model, double a, double b, bool isFree) {
-  const double length = model.Song().length, step = isFree ? kShortestLoop : model.Grid().step;
+// The cells of the grid from one beat to another, or just what lies between them. Who stops a hair beside a
+// line means that line, not one more cell.
+std::pair<double, double> LoopBetween(const SongModel& model, double a, double b, const SongPointer& at) {
+  const double length = model.Song().length, step = at.isFree ? kShortestLoop : model.Grid().step;
   double start = std::clamp(std::min(a, b), 0.0, length), end = std::clamp(std::max(a, b), 0.0, length);
-  if (!isFree) {
-    start = SnapDown(start, step);
-    end = std::min(SnapDown(end, step) + step, length);
+  if (!at.isFree) {
+    const double hair = at.Hair(model.view.time.Density(), step);
+    start = std::clamp(SnapDown(start + hair, step), 0.0, std::max(length - step, 0.0));
+    end = std::min(SnapDown(end - hair, step) + step, length);
   }
   if (end - start < kShortestLoop) end = std::min(start + step, length);
   return {std::min(start, end - kShortestLoop), end};
@@ -48,7 +50,7 @@ class LoopDrag final : public SongGesture {
     SongHeld& held = mTools.held;
     const double beat =
         std::min(mTools.model.view.time.TimeAtLimited(at.x), mTools.model.Song().length - 0.001);
-    std::tie(held.loopStart, held.loopEnd) = LoopBetween(mTools.model, mFrom, beat, at.isFree);
+    std::tie(held.loopStart, held.loopEnd) = LoopBetween(mTools.model, mFrom, beat, at);
     held.drawsLoop = true;
     mTools.model.Touch();
   }

@@ -435,6 +435,9 @@ TEST(SongGestures, TheRulerMovesTheCursorOrDrawsALoop) {
   desk.Drag(desk.X(7.7), y, desk.X(7.7) + 2, y + 12);
   EXPECT_EQ(desk.fake.now.beat, 7) << "a click that slips";
   EXPECT_FALSE(desk.held.drawsLoop);
+  desk.Drag(desk.X(8) + 2, y, desk.X(4) - 2, y);
+  EXPECT_EQ(desk.fake.song.loopStart, 4) << "aimed at the lines";
+  EXPECT_EQ(desk.fake.song.loopEnd, 8);
   desk.Drag(desk.X(3.2), y, desk.X(1.1), y);
   EXPECT_EQ(desk.fake.song.loopStart, 1);
   EXPECT_EQ(desk.fake.song.loopEnd, 4);

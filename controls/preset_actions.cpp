@@ -163,7 +163,7 @@ void RenamePreset(IGraphics& g, PresetHost& presets, const char* typed) {
 // When it is the one that plays, another one comes.
 void DeletePreset(IGraphics& g, PresetHost& presets, const std::string& path) {
   const std::string unsaved = path == presets.CurrentPath() ? WhatIsUnsaved(presets) : "";
-  const bool isSongNamed = !unsaved.empty() && !presets.WhatElseGoes().empty();
+  const bool isSongNamed = !unsaved.empty() && presets.HasSongChanges();
   const std::string lost = unsaved + (isSongNamed ? "" : WhatIsIn(presets, path));
   Ask(g,
       "You are about to delete preset '" + fs::path(path).stem().string() + (unsaved.empty() ? "'" : "*'") +

@@ -25,8 +25,9 @@ class PresetHost {
   virtual bool HasChanges() { return Current().changed; }
   // What else than changes of the sound belongs to that, as sentences; empty for nothing.
   virtual std::string WhatElseGoes() const { return {}; }
-  virtual const std::string& CurrentPath() const = 0;   // empty: none
-  virtual const char* SoundMark() const { return ""; }  // two letters about how everything sounds now
+  virtual bool HasSongChanges() const { return false; }  // they name the song
+  virtual const std::string& CurrentPath() const = 0;    // empty: none
+  virtual const char* SoundMark() const { return ""; }   // two letters about how everything sounds now
 
   // --- All presets
   virtual const std::vector<PresetNode>& Tree() const = 0;

@@ -26,9 +26,12 @@ bool VelmoraPresets::HasChanges() {
   return mVelmora.HasChanges() || !mWork.Unfinished().empty();
 }
 std::string VelmoraPresets::WhatElseGoes() const {
-  const std::string song = mVelmora.HasSongChanges() ? "Your work in the song would be lost, too." : "";
+  const std::string song = HasSongChanges() ? "Your work in the song would be lost, too." : "";
   const std::string work = mWork.Unfinished();
   return song + (song.empty() || work.empty() ? "" : " ") + work;
+}
+bool VelmoraPresets::HasSongChanges() const {
+  return mVelmora.HasSongChanges();
 }
 const std::string& VelmoraPresets::CurrentPath() const {
   return mPresets.GetCurrentPresetPath();

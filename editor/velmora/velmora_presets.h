@@ -16,6 +16,7 @@ class VelmoraPresets final : public controls::PresetHost {
   Title Current() const override;
   bool HasChanges() override;
   std::string WhatElseGoes() const override;
+  bool HasSongChanges() const override;
   const std::string& CurrentPath() const override;
   const char* SoundMark() const override;
 

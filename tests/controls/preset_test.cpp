@@ -251,6 +251,10 @@ TEST_F(Presets, EachQuestionNamesWhatWouldBeLost) {
   host.Window().Advance(0.05);
   EXPECT_EQ(Question(), "You are about to delete preset 'Bass'. Its song would be lost, too.");
   Answer("Cancel");
+  presets.Play("Bass", true);
+  presets.others = "So will the photo.";
+  Press(PresetAction::kDelete);
+  EXPECT_TRUE(Question().ends_with("So will the photo. Its song would be lost, too.")) << Question();
 }
 
 TEST_F(Presets, TypedNamesAreTakenWithoutTheMarkForChanges) {

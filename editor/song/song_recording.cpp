@@ -23,19 +23,19 @@ constexpr double kSamePlace = 0.001;  // beats
 constexpr double kLingers = 1;        // beats that a pass waits for keys that are still down
 constexpr float kMoment = 1;          // beats: a shorter voice may only have been stopped late
 
-// Of all clips, to find those that get notes.
-class NoteCounts {
+// The notes of all clips, to find those that somebody plays into: he may only strike them anew.
+class KnownNotes {
  public:
-  explicit NoteCounts(const Project& song) {
-    ForEachClip(song, [this](int, const Item& clip) { mCounts[clip.identity] = clip.notes.size(); });
+  explicit KnownNotes(const Project& song) {
+    ForEachClip(song, [this](int, const Item& clip) { mNotes[clip.identity] = clip.notes; });
   }
-  bool HaveGrown(const Item& clip) const {
-    const auto known = mCounts.find(clip.identity);
-    return clip.notes.size() > (known == mCounts.end() ? 0 : known->second);
+  bool HaveChanged(const Item& clip) const {
+    const auto known = mNotes.find(clip.identity);
+    return known == mNotes.end() ? !clip.notes.empty() : known->second != clip.notes;
   }
 
  private:
-  std::unordered_map<uint32_t, size_t> mCounts;
+  std::unordered_map<uint32_t, std::vector<Note>> mNotes;
 };
 
 }  // namespace
@@ -318,10 +318,10 @@ void SongRecording::Put(bool everything) {
   {
     SongEdit edit(mModel, SongEdit::By::kPlayer);
     const auto nameOf = [this](int32_t target) { return mLanes.NameOfTarget(target); };
-    const NoteCounts before(edit.song);
+    const KnownNotes known(edit.song);
     mRecorder.PutInto(edit.song, Moment(), Settings(), nameOf, everything);
     ForEachClip(edit.song, [&](int, const Item& clip) {
-      if (!before.HaveGrown(clip)) return;
+      if (!known.HaveChanged(clip)) return;
       std::erase(mTaken, clip.identity);
       mTaken.push_back(clip.identity);
       mHasTaken = true;
@@ -358,7 +358,7 @@ void SongRecording::ChooseTaken() {
   LeaveFormerRounds(taken);
   if (taken.empty()) return;  // it was taken back
   mChosenBefore = taken;      // more may come of the same take
-  mTake.after = LinesOf(mModel.Song());
+  mTake.after = mModel.Song();
   mModel.selection.ChooseTake(std::move(taken), mTake);
   mModel.Touch();
 }

@@ -237,13 +237,26 @@ void DeleteClips(Project& song, const ClipSet& clips) {
   RemoveClips(song, gone);
 }
 
-Take::Lines LinesOf(const Project& song) {
-  Take::Lines lines;
-  for (int row = 0; row < std::ssize(lines); ++row) lines[row] = LanesOf(song, row);
-  return lines;
-}
-
 namespace {
+
+// Older notes that the take has struck anew, or cut, are as they were. Linked copies may share them.
+void GiveNotesBack(Project& song, const ClipSet& clips, const Take& take) {
+  std::unordered_map<uint32_t, std::pair<const Note*, const Note*>> known;
+  const auto forEach = [&clips](auto& its, auto&& call) {
+    ForEachClip(its, [&](int, auto& clip) {
+      if (!clips.contains(clip.identity)) return;
+      for (auto& note : clip.notes) call(note);
+    });
+  };
+  forEach(take.before, [&](const Note& note) { known[note.identity].first = &note; });
+  forEach(take.after, [&](const Note& note) { known[note.identity].second = &note; });
+  forEach(song, [&](Note& note) {
+    const auto [was, left] = known[note.identity];
+    if (!was || !left || note.length != left->length || note.velocity != left->velocity) return;
+    note.length = was->length;
+    note.velocity = was->velocity;
+  });
+}
 
 // Those that were ended where one of these begins are as long again as they were.
 void LetSoundOn(Project& song, const ClipSet& gone, const Project& before) {
@@ -268,6 +281,7 @@ void LetSoundOn(Project& song, const ClipSet& gone, const Project& before) {
 
 void DeleteTake(Project& song, const ClipSet& clips, const Take& take) {
   const ClipSet all = WithCopies(song, clips);
+  const Project now = song;
   ClipSet empty;
   ForEachClip(song, [&](int, Item& clip) {
     if (!all.contains(clip.identity)) return;
@@ -276,11 +290,12 @@ void DeleteTake(Project& song, const ClipSet& clips, const Take& take) {
     const ClipPlace old = FindClip(take.before, clip.identity);
     if (old.IsValid()) clip.length = std::min(clip.length, ClipsOf(take.before, old.row)[old.index].length);
   });
-  const Take::Lines now = LinesOf(song);
+  GiveNotesBack(song, all, take);
   LetSoundOn(song, empty, take.before);
   DeleteClips(song, empty);
-  for (int row = 0; row < std::ssize(now); ++row)
-    if (EqualEnvelopes(now[row], take.after[row])) LanesOf(song, row) = LanesOf(take.before, row);
+  for (int row = 0; row <= kGlobalRow; ++row)
+    if (EqualEnvelopes(LanesOf(now, row), LanesOf(take.after, row)))
+      LanesOf(song, row) = LanesOf(take.before, row);
 }
 
 void Shorten(Item& clip, float length) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <vector>
 
 #include "instrument/sequencer/clips.h"
@@ -28,15 +27,12 @@ void DeleteClips(Project& song, const ClipSet& clips);  // with what the wheels 
 
 // What was recorded last.
 struct Take {
-  using Lines =
-      std::array<std::vector<AutomationEnvelope>, kGlobalRow + 1>;  // of all rows but those for sounds
-  uint32_t since = 0;                                               // an identity: its notes are younger
-  Project before;                                                   // the song
-  Lines after;
+  uint32_t since = 0;     // an identity: its notes are younger
+  Project before, after;  // the song
 };
-Take::Lines LinesOf(const Project& song);
 // Takes that out of these clips, and those that have nothing else out of the song. Older clips have their
-// length again, and the lines are as they were, but for rows where somebody has changed them since.
+// length again and older notes, which it may have struck anew or cut, sound as they did. So do the lines.
+// What somebody has changed since stays.
 void DeleteTake(Project& song, const ClipSet& clips, const Take& take);
 
 // The clip ends after so many beats. What is heard first stays, also of a reversed sound.

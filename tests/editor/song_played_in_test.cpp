@@ -545,6 +545,36 @@ TEST_F(SongPlayedIn, DeleteAfterATakeOverASongLeavesTheSong) {
   }
 }
 
+// Another note on a key ends the one that sounds, or takes the place of one that begins there.
+TEST_F(SongPlayedIn, DeleteAfterATakeGivesNotesOnItsKeysBack) {
+  SwitchOn(0b11);
+  for (const bool areLinked : {false, true}) {
+    Project song = Song();
+    song.tracks[0].items = {MakeItem(0, 4, {MakeNote(0, 4, 48), MakeNote(1, 0.5f, 60)})};
+    song.tracks[0].items[0].linkId = areLinked;
+    if (areLinked) song.tracks[1].items = song.tracks[0].items;
+    open.velmora.Song().UpdateMidiSequencerProject(song, 0);
+    Play(0.1);
+    ClickRow(0, 2);
+    for (const int key : {60, 48}) {
+      Editor().Tools().transport.MoveTo(0);
+      Click(SongButton::kRecord);
+      PlayUntil(1);
+      Strike(key, 0.5);
+      Click(SongButton::kPlay);
+      Play(0.1);
+      for (const bool isThere : {true, false}) {
+        for (int row = 0; row <= areLinked; ++row) {
+          ASSERT_EQ(Song().tracks[row].items.size(), 1u) << key;
+          EXPECT_EQ(NotesText(Song().tracks[row].items[0]) != "48:0+4 60:1+0.5", isThere) << key << row;
+        }
+        if (isThere) open.Window().Key(kVK_DELETE);
+        Play(0.1);
+      }
+    }
+  }
+}
+
 TEST_F(SongPlayedIn, AnotherSoundBeginsAtItsBeginningWithNothingOfTheOldSong) {
   ClickRow(1, 4.5);
   Click(SongButton::kCopy);

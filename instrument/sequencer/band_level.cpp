@@ -5,6 +5,8 @@
 #include <utility>
 #include <vector>
 
+#include "instrument/sequencer/plan.h"
+
 namespace velmora_seq {
 namespace {
 
@@ -19,15 +21,11 @@ double Step(int decibels) {
 }  // namespace
 
 int MostNotesAtOnce(const Project& song, int rows) {
-  std::vector<std::pair<float, int>> changes;  // those that end go in front
-  for (int row = 0; row < kOscTracks; ++row) {
-    for (const Item& clip : song.tracks[row].items) {
-      for (const Note& note : clip.notes) {
-        if (!(rows >> row & 1)) continue;
-        changes.emplace_back(clip.start + note.start, 1);
-        changes.emplace_back(clip.start + note.start + note.length, -1);
-      }
-    }
+  std::vector<std::pair<double, int>> changes;  // those that end go in front
+  for (const Span& span : Compile(song, true).spans) {
+    if (!(rows >> span.track & 1)) continue;
+    changes.emplace_back(span.on, 1);
+    changes.emplace_back(span.off, -1);
   }
   std::sort(changes.begin(), changes.end());
   int now = 0, most = 0;

@@ -19,6 +19,7 @@ constexpr int kAllTracks = (1 << kOscTracks) - 1;
 constexpr float kHair = 0.001f;       // beats
 constexpr int kVelocityOfHeld = 100;  // of keys that were down before the recording began
 constexpr double kEarly = 0.08;       // seconds by which a tap may come before the first beat
+constexpr double kBound = 0.2;        // seconds by which fingers and the pedal hold an upbeat over it
 constexpr double kSamePlace = 0.001;  // beats
 constexpr double kLingers = 1;        // beats that a pass waits for keys that are still down
 constexpr float kMoment = 1;          // beats: a shorter voice may only have been stopped late
@@ -269,8 +270,11 @@ void SongRecording::TakeNote(const PlayedInput& input) {
       mRecorder.Press(channel, {tracks, key, input.msg.Velocity()}, input.at, Settings(), input.steps);
     } else {
       SongTime at = input.at;
-      // Without a grid, one that came early for the first beat is as long as it was struck.
       const double early = mSongBegan - before.since;
+      // An upbeat that is only bound to the first beat is no note of it.
+      if (early > kEarly && seconds - mSongBegan < std::min(early, kBound) && input.steps.arps == 0)
+        return mRecorder.Forget(channel, key);
+      // Without a grid, one that came early for the first beat is as long as it was struck.
       if (Settings().grid.beats <= 0 && input.steps.arps == 0 && early > 0 && early < kEarly)
         at.clock += early * Settings().beatsPerSecond;
       mRecorder.Release(channel, key, at, input.steps);

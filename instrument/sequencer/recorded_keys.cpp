@@ -144,6 +144,11 @@ void RecordedKeys::ReleaseAll(double clock) {
   ReleaseIf(clock, {}, [](const Key&) { return true; });
 }
 
+void RecordedKeys::Forget(int channel, int pitch) {
+  std::erase_if(
+      mKeys, [=](const Key& key) { return key.held && key.channel == channel && key.note.pitch == pitch; });
+}
+
 std::vector<RecordedNote> RecordedKeys::Notes(double clock) const {
   std::vector<RecordedNote> notes;
   for (const Key& key : mKeys) {

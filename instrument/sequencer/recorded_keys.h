@@ -26,6 +26,7 @@ class RecordedKeys {
                const BeatRange& range, const StepsBefore& steps = {});
   void Release(int channel, int pitch, double clock, const StepsBefore& steps = {});
   void ReleaseAll(double clock);
+  void Forget(int channel, int pitch);  // one that is held and becomes no note
 
   // All of them, for the picture; those that are held last until now.
   std::vector<RecordedNote> Notes(double clock) const;

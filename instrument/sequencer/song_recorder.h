@@ -31,6 +31,7 @@ class SongRecorder {
   void Release(int channel, int pitch, const SongTime& at, const StepsBefore& steps = {}) {
     mKeys.Release(channel, pitch, at.clock, steps);
   }
+  void Forget(int channel, int pitch) { mKeys.Forget(channel, pitch); }  // a key that is held
   // As in RecordedMoves.
   void Move(int track, int32_t target, float value, const SongTime& at, const Settings& settings, bool held) {
     mMoves.Move(track, target, value, at, settings.range, held);

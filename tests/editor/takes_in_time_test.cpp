@@ -45,6 +45,37 @@ TEST(TakesInTime, TheFirstChordIsInTheSongHoweverEarlyItComes) {
   }
 }
 
+// Fingers and the pedal let go of it a little after that, as in any legato.
+TEST(TakesInTime, AnUpbeatThatIsBoundToTheFirstBeatAddsNothingToIt) {
+  HandsOnTime hands;
+  hands.OpenSong();
+  hands.Desk().mSequencer.mPreCount = true;
+  const auto press = [&](bool down, int64_t at) {
+    hands.Send(iplug::IMidiMsg::ControlChange(iplug::IMidiMsg::kSustain, down ? 127 : 0), at);
+  };
+  const struct {
+    int finger, pedal;  // milliseconds behind the first beat
+    size_t notes;
+  } cases[] = {{40, 0, 1}, {-100, 150, 1}, {300, 0, 2}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::to_string(c.finger) + ", pedal " + std::to_string(c.pedal));
+    ASSERT_NE(hands.Desk().UpdateMidiSequencerProject({}, 0), 0u);
+    hands.Run(kBeat / 4);
+    hands.Click(SongButton::kRecord);
+    const int64_t one = hands.now + 4 * kBeat;
+    hands.Strike(55, one - kBeat / 2, one + c.finger * kMillisecond);
+    if (c.pedal > 0) press(true, one - kBeat / 4);
+    if (c.pedal > 0) press(false, one + c.pedal * kMillisecond);
+    hands.Strike(60, one, one + kBeat);
+    hands.Run(6 * kBeat);
+    hands.Click(SongButton::kPlay);
+    hands.Run(kBeat / 4);
+    const auto notes = hands.Notes();
+    ASSERT_EQ(notes.size(), c.notes);
+    EXPECT_EQ(notes.back().key, 60);
+  }
+}
+
 // A piece under HOLD, begun before the song was opened.
 TEST(TakesInTime, KeysThatAreDownAlreadyAreRecordedAndWriteNothingElse) {
   HandsOnTime hands;

@@ -300,6 +300,7 @@ void SongRecording::OnMove(int row, int32_t target, float value, bool isHeld) {
 }
 
 void SongRecording::OnLetGo(int32_t target) {
+  Drain();  // a wheel that was let go with it would stay up in the song until that is
   mRecorder.LetGo(target, Moment());
   Put();
 }

@@ -265,6 +265,27 @@ TEST(TakesInTime, PlayCallsACountInOff) {
 }
 
 // Accents come with each bar, also where the song begins anew.
+TEST(TakesInTime, AWheelThatIsLetGoRightBeforeAKnobStaysAtRest) {
+  constexpr int kCutoff = BlockParamIndex(0, P::kCutoff);
+  HandsOnTime hands;
+  Velmora& velmora = hands.open.velmora;
+  hands.OpenSong();
+  hands.Desk().SetOscParamRecordActive(0, true);
+  hands.Run(kBeat / 2);
+  for (int late = 0; late < 20; late += 4) {
+    hands.Send(iplug::IMidiMsg::PitchWheel(0.5), hands.now);
+    velmora.BeginInformHostOfParamChangeFromUI(kCutoff);
+    velmora.SendParameterValueFromUI(kCutoff, 0.3);
+    hands.Run(kBeat);
+    EXPECT_NEAR(velmora.Block(0).mPitchBendValue, 0.5, 0.001);
+    hands.Send(iplug::IMidiMsg::PitchWheel(0), hands.now);
+    hands.Run(late * kMillisecond);
+    velmora.EndInformHostOfParamChangeFromUI(kCutoff);
+    hands.Run(kBeat / 2);
+    EXPECT_EQ(velmora.Block(0).mPitchBendValue, 0) << late;
+  }
+}
+
 TEST(TakesInTime, AWaltzGoesRoundEvenly) {
   HandsOnTime hands;
   hands.OpenSong();

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "editor/hands_on_time.h"
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/random.h"
 
@@ -14,7 +15,8 @@ namespace {
 using namespace velmora_seq;
 
 constexpr int kBeat = HandsOnTime::kBeat, kStep = kBeat / 50;
-constexpr double kHair = 0.06;  // beats by which window and sound may differ
+constexpr double kHair = 0.06;   // beats by which window and sound may differ
+constexpr size_t kMostKeys = 4;  // that sound when another one is struck: a block has eight voices
 constexpr int kCutoff = BlockParamIndex(0, BlockParam::kCutoff);
 
 using Keys = std::bitset<128>;
@@ -25,7 +27,7 @@ struct Heard {
   double beat = 0;
   Keys keys, goneOn;  // some go on since before the song's turn
   std::array<double, kControls> values{};
-  std::array<bool, kControls> areHeld{};  // wheels, since then, without a key
+  std::array<bool, kControls> areHeld{};  // since then: wheels without a key, a knob for a moment
 };
 using Pass = std::vector<Heard>;
 
@@ -75,6 +77,7 @@ class Sitting {
       heard.goneOn = mGoneOn;
       heard.areHeld = mAreHeld;
       passes.back().push_back(heard);
+      if (mAreHeld[kKnob] && mValues[kKnob] != 0 && beat > start + 1 + kHair) MeanTheBeginning();
     }
     hands.Click(SongButton::kPlay);
     for (int control = 0; control < kControls; ++control) wereUp[control] = mValues[control] != 0;
@@ -111,8 +114,13 @@ class Sitting {
   void Turn() {
     passes.emplace_back();
     turnsWithKnob += mValues[kKnob] != 0;
-    for (const Control wheel : {kBend, kModWheel}) mAreHeld[wheel] = mValues[wheel] != 0;
+    for (int control = 0; control < kControls; ++control) mAreHeld[control] = mValues[control] != 0;
     mGoneOn |= Listen().keys;
+  }
+  // A knob that is let go earlier was only let go late.
+  void MeanTheBeginning() {
+    mAreHeld[kKnob] = false;
+    for (Heard& heard : passes.back()) heard.areHeld[kKnob] = false;
   }
   void Strike(double clock) {
     std::erase_if(mHeld, [&](const auto& its) {
@@ -120,10 +128,10 @@ class Sitting {
       Send(iplug::IMidiMsg::NoteOff(its.first));
       return true;
     });
-    if (mNext > 127 || mIsNearTurn || mRandom.Below(40) > 0) return;
+    if (mNext > 127 || mIsNearTurn || mRandom.Below(40) > 0 || Listen().keys.count() > kMostKeys) return;
     mHeld[mNext] = clock + 0.1 + 2 * mRandom.Uniform();
     Send(iplug::IMidiMsg::NoteOn(mNext++, 100));
-    mAreHeld = {};
+    mAreHeld[kBend] = mAreHeld[kModWheel] = false;
   }
   void Move(Control control, double clock) {
     const bool isUp = mValues[control] != 0;
@@ -200,10 +208,13 @@ Expected At(const Sitting& sitting, const Project& song, double beat) {
     }
   }
   if (!last) its = {{}, Keys().set(), {-2, -2, -2}, {2, 2, 2}};
-  // A clip ends with a bar, though its last note rings on a little.
-  for (const Item& clip : song.tracks[0].items)
+  // A clip begins and ends with a bar, though its first note came a hair early and its last one rings on.
+  for (const Item& clip : song.tracks[0].items) {
+    const bool isBefore = beat > clip.start - kBeside - kHair && beat < clip.start + kHair;
+    const bool isBehind = beat > EndOf(clip) - kHair && beat < EndOf(clip) + 1 + kHair;
     for (const Note& note : clip.notes)
-      if (beat > EndOf(clip) - kHair && beat < EndOf(clip) + 1 + kHair) its.all[note.pitch] = false;
+      if (isBehind || (isBefore && note.start == 0)) its.all[note.pitch] = false;
+  }
   return its;
 }
 

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
@@ -401,7 +402,7 @@ float SongRecording::MeantLength(const Item& voice) const {
   float end = EndOf(voice);
   for (const Item& clip : mModel.Song().audioTracks[0].items)
     if (clip.start < end && EndOf(clip) > voice.start) end = std::max(clip.start, voice.start);
-  return end - voice.start;
+  return voice.length > kBeside ? end - voice.start : 0;  // nobody sings anything so short
 }
 
 void SongRecording::TakeMicrophone() {

@@ -303,15 +303,16 @@ TEST_F(SongSungIn, WhoSingsOverTheTurnLosesOnlyWhatWouldCoverSomething) {
   there.samplePath = "there.wav";
   const struct {
     std::vector<Item> there;
+    double stop;
     const char* voices;
-  } cases[] = {{{}, "0-2 6-8 "}, {{there}, "0-1 1-3 6-8 "}};
-  for (const auto& [clips, voices] : cases) {
+  } cases[] = {{{}, 2, "0-2 6-8 "}, {{there}, 2, "0-1 1-3 6-8 "}, {{}, 0, "6-8 "}};
+  for (const auto& [clips, stop, voices] : cases) {
     Install(8, {}, clips);
     Desk().SetMidiSequencerTransport(false, 6);
     Play(0.1);
     Click(SongButton::kRecord);
     PlayUntil(7.8);
-    PlayUntil(2);
+    PlayUntil(stop);
     Stop();
     EXPECT_EQ(Rounded(Song()), voices);
     open.velmora.Song().SetMidiSequencerTransport(false, 0);

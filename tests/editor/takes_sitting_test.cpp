@@ -208,12 +208,16 @@ Expected At(const Sitting& sitting, const Project& song, double beat) {
     }
   }
   if (!last) its = {{}, Keys().set(), {-2, -2, -2}, {2, 2, 2}};
-  // A clip begins and ends with a bar, though its first note came a hair early and its last one rings on.
+  // A clip begins and ends with a bar. Its first note, if that came a hair early, is as long as it was
+  // struck; its last one may ring on.
   for (const Item& clip : song.tracks[0].items) {
     const bool isBefore = beat > clip.start - kBeside - kHair && beat < clip.start + kHair;
     const bool isBehind = beat > EndOf(clip) - kHair && beat < EndOf(clip) + 1 + kHair;
-    for (const Note& note : clip.notes)
-      if (isBehind || (isBefore && note.start == 0)) its.all[note.pitch] = false;
+    for (const Note& note : clip.notes) {
+      const bool isFirst = note.start == 0;
+      if (isBehind || (isBefore && isFirst)) its.all[note.pitch] = false;
+      if (isFirst && std::fabs(clip.start + note.length - beat) < kBeside + kHair) its.any[note.pitch] = true;
+    }
   }
   return its;
 }

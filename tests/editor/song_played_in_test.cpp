@@ -5,14 +5,11 @@
 #include <map>
 #include <random>
 
-#include "editor/open_window.h"
-
+#include "editor/open_song.h"
 #include "editor/shared_files.h"
-#include "editor/song/midi_seq_overlay.h"
 #include "editor/velmora/velmora_keys.h"
 #include "editor/velmora/velmora_record.h"
 #include "instrument/core/song/offline_render.h"
-#include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/midi_file.h"
 #include "instrument/sequencer/song_rows.h"
@@ -27,53 +24,14 @@ namespace {
 
 using namespace velmora_seq;
 
-constexpr int kFrames = 512, kRate = 48000;
-
 // Somebody plays into the song, on keys and knobs.
-class SongPlayedIn : public testing::Test {
+class SongPlayedIn : public OpenSong {
  protected:
-  SongPlayedIn() {
-    open.velmora.SetSampleRate(kRate);
-    open.velmora.SetBlockSize(kFrames);
-    open.velmora.OnReset();
-    open.velmora.Song().SetMidiSeqTempo(120);
-    open.velmora.Song().mSequencer.mPreCount = false;
-    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
-    Play(0.1);
-  }
-  // Gives the loudest sample.
-  double Play(double seconds) {
-    double peak = 0;
-    std::vector<double> samples(4 * kFrames);
-    double* in[] = {hasInput ? &samples[0] : nullptr, hasInput ? &samples[kFrames] : nullptr};
-    double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
-    for (int i = 0; i < seconds * kRate / kFrames; ++i) {
-      open.velmora.AppProcess(in, out, kFrames);
-      for (int s = 2 * kFrames; s < 4 * kFrames; ++s) peak = std::max(peak, std::fabs(samples[s]));
-      open.velmora.IdleTick();
-      open.Window().Advance(double{kFrames} / kRate);
-    }
-    return peak;
-  }
-  double Beat() { return open.velmora.Song().mSequencer.transport.Now().position; }
-  // The song runs in a loop, so it comes there.
-  void PlayUntil(double beat) {
-    for (int i = 0; i < 1000 && !(Beat() >= beat && Beat() < beat + 0.2); ++i) Play(0.01);
-  }
   void Strike(int key, double seconds) {
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(key, 100));
     Play(seconds);
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(key));
   }
-  MidiSeqOverlay& Editor() {
-    return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
-  }
-  void Click(SongButton button) {
-    const IRECT& box = Editor().Tools().places.Of(button);
-    open.Window().Click(box.MidX(), box.MidY());
-    Play(0.05);
-  }
-  Project Song() { return open.velmora.Song().GetMidiSequencerProject(); }
   void SwitchOn(int blocks) {
     for (int b = 0; b < kNumBlocks; ++b)
       open.velmora.SendParameterValueFromUI(BlockParamIndex(b, BlockParam::kOscOn), blocks >> b & 1);
@@ -107,9 +65,6 @@ class SongPlayedIn : public testing::Test {
     open.Window().Click(tools.model.view.time.XOf(beat), (place.top + place.bottom) / 2);
     Play(0.6);  // no double click
   }
-
-  bool hasInput = true;
-  OpenVelmora open;
 };
 
 TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
@@ -1252,12 +1207,12 @@ TEST_F(SongPlayedIn, ATakeThatLosesItsInputSaysSoOnceAndGoesOn) {
   Click(SongButton::kRecord);
   Play(1);
   EXPECT_FALSE(open.Graphics().IsDialogOpen());
-  hasInput = false;
+  const auto silence = std::exchange(voice, nullptr);
   Play(1);
   EXPECT_TRUE(open.Graphics().AnswerDialog("OK"));
   Play(1);
   EXPECT_FALSE(open.Graphics().IsDialogOpen());
-  hasInput = true;
+  voice = silence;
   Play(1);
   Click(SongButton::kPlay);
   ASSERT_TRUE(open.Until([&] { return !open.velmora.Song().IsMidiSeqMicTakeWaiting(); }));

@@ -6,10 +6,7 @@
 #include <numbers>
 #include <string>
 
-#include "editor/open_window.h"
-
-#include "editor/song/midi_seq_overlay.h"
-#include "instrument/core/song/song_desk.h"
+#include "editor/open_song.h"
 #include "instrument/sequencer/plan.h"
 #include "instrument/sequencer/song_rows.h"
 #include "support/sample_buffer.h"
@@ -19,25 +16,9 @@ namespace {
 
 using namespace velmora_seq;
 
-constexpr int kFrames = 512, kRate = 48000;
-
 // Somebody sings into the song.
-class SongSungIn : public testing::Test {
+class SongSungIn : public OpenSong {
  protected:
-  SongSungIn() {
-    open.velmora.SetSampleRate(kRate);
-    open.velmora.SetBlockSize(kFrames);
-    open.velmora.OnReset();
-    Desk().SetMidiSeqTempo(120);
-    Desk().mSequencer.mPreCount = false;
-    open.Window().Click(*open.Graphics().GetControlWithTag(Tag::kSong));
-    Play(0.1);
-  }
-  SongDesk& Desk() { return open.velmora.Song(); }
-  Project Song() { return Desk().GetMidiSequencerProject(); }
-  MidiSeqOverlay& Editor() {
-    return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(Tag::kSongCard));
-  }
   void Install(float length, BeatRange loop = {}, std::vector<Item> voices = {}) {
     Project song;
     song.length = length;
@@ -48,27 +29,6 @@ class SongSungIn : public testing::Test {
     Desk().SetMidiSeqMicArmed(true);
     Play(0.1);
     open.velmora.ClearHistory();
-  }
-  void Play(double seconds) {
-    std::vector<double> samples(4 * kFrames);
-    double* in[] = {&samples[0], &samples[kFrames]};
-    double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
-    for (int i = 0; i < seconds * kRate / kFrames; ++i) {
-      for (int f = 0; f < kFrames; ++f) in[0][f] = in[1][f] = voice(mNow++);
-      open.velmora.AppProcess(in, out, kFrames);
-      open.velmora.IdleTick();
-      open.Window().Advance(double{kFrames} / kRate);
-    }
-  }
-  double Beat() { return Desk().mSequencer.transport.Now().position; }
-  // Also over a turn.
-  void PlayUntil(double beat) {
-    for (int i = 0; i < 3000 && !(Beat() >= beat && Beat() < beat + 0.2); ++i) Play(0.01);
-  }
-  void Click(SongButton button) {
-    const IRECT& box = Editor().Tools().places.Of(button);
-    open.Window().Click(box.MidX(), box.MidY());
-    Play(0.05);
   }
   // All files of the take are on the disk, and in the song.
   void Stop() {
@@ -100,12 +60,6 @@ class SongSungIn : public testing::Test {
     EXPECT_TRUE(open.velmora.UndoParamChange());
     Play(0.1);
   }
-
-  std::function<double(int64_t)> voice = [](int64_t) { return 0.0; };  // by the frame
-  OpenVelmora open;
-
- private:
-  int64_t mNow = 0;
 };
 
 // By whole beats.

@@ -36,6 +36,14 @@ class HostedEditor : public XServerTest {
     x->Key(key, false);
     loop.Run(50);
   }
+  // What is typed comes to the knob's open text, none of it to the host, and Return gives the keys back.
+  void ExpectToTakeText() {
+    for (const unsigned long key : {'0', '.', '5'}) Press(key);
+    Press(kReturn);
+    EXPECT_EQ(plug.Get(kGain), 0.25);
+    EXPECT_EQ(editor->CountKeys(), 0);
+    EXPECT_TRUE(loop.RunUntil([&] { return x->Focused() == editor->Window(); }));
+  }
 
   host::Loop loop;
   host::Module module{PLUGINS "/SmallPlugin.vst3"};
@@ -94,11 +102,7 @@ TEST_F(HostedEditor, KeysStayWithTheHostUntilATextIsTyped) {
 
   Click(100, 215);  // the value, as a text
   ASSERT_TRUE(loop.RunUntil([&] { return x->Focused() != editor->Window(); }));
-  for (const unsigned long key : {'0', '.', '5'}) Press(key);
-  Press(kReturn);
-  EXPECT_EQ(plug.Get(kGain), 0.25);
-  EXPECT_EQ(editor->CountKeys(), 0);
-  EXPECT_TRUE(loop.RunUntil([&] { return x->Focused() == editor->Window(); }));
+  ExpectToTakeText();
   const std::vector<std::string> said = plug.handler.Take();
   ASSERT_GE(said.size(), 3u);
   EXPECT_EQ(std::vector(said.end() - 3, said.end()),
@@ -112,11 +116,7 @@ TEST_F(HostedEditor, ATextKeepsTheKeysWhenTheHostsWindowTakesThemLate) {
   ASSERT_TRUE(loop.RunUntil([&] { return x->Focused() != editor->Window(); }));
   x->FocusWindow(true);
   ASSERT_TRUE(loop.RunUntil([&] { return x->Focused() != editor->Window(); }));
-  for (const unsigned long key : {'0', '.', '5'}) Press(key);
-  Press(kReturn);
-  EXPECT_EQ(plug.Get(kGain), 0.25);
-  EXPECT_EQ(editor->CountKeys(), 0);
-  EXPECT_TRUE(loop.RunUntil([&] { return x->Focused() == editor->Window(); }));
+  ExpectToTakeText();
 }
 
 TEST_F(HostedEditor, AMenuTakesEscapeAndGivesTheKeysBack) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <cmath>
 #include <numbers>
 #include <set>
 #include <thread>
@@ -37,6 +38,14 @@ class Recordings : public SongPlayed {
   std::vector<velmora_seq::Item> Clips() {
     velmora.FinishRecordings();
     return velmora.Song().DrainMidiSeqMicRecording(message);
+  }
+  // A frame of its file. The first ones are hidden before its beginning.
+  double HeardAt(const velmora_seq::Item& clip, int64_t frame) {
+    const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clip.samplePath);
+    return sound && frame < sound->frameCount ? sound->left[frame] : NAN;
+  }
+  static int64_t HiddenFrames(const velmora_seq::Item& clip) {
+    return std::lround(clip.sourceOffset * kBeat);
   }
   // What went wrong is told while the song goes on.
   bool MicrophoneWasStopped() {
@@ -79,9 +88,9 @@ TEST_F(Recordings, ATakeOverTheEndOfALoopBecomesTwoClips) {
     EXPECT_NEAR(clips[i].length, 1, 1e-4);
     const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clips[i].samplePath);
     ASSERT_TRUE(sound);
-    const auto before = std::lround(clips[i].sourceOffset * kBeat);
-    EXPECT_NEAR(sound->frameCount, before + kBeat, 1);
-    EXPECT_NEAR(sound->left[before + 100], 0.25 + 1e-7 * (start + i * kBeat + 100), 2e-7);
+    EXPECT_NEAR(sound->frameCount, HiddenFrames(clips[i]) + kBeat, 1);
+    EXPECT_NEAR(HeardAt(clips[i], HiddenFrames(clips[i]) + 100), 0.25 + 1e-7 * (start + i * kBeat + 100),
+                2e-7);
   }
 }
 
@@ -105,10 +114,8 @@ TEST_F(Recordings, ATakeLiesWhereItWasSung) {
   for (int i = 0; i < 2; ++i) {
     EXPECT_NEAR(clips[i].start, i == 0 ? 2 : 1, 1e-4);
     EXPECT_NEAR(clips[i].length, 1, 1e-3);
-    const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clips[i].samplePath);
-    ASSERT_TRUE(sound);
-    const auto before = std::lround(clips[i].sourceOffset * kBeat);
-    EXPECT_NEAR(sound->left[before + 100], 0.25 + 1e-7 * (start + kDelay + i * kBeat + 100), 2e-7);
+    EXPECT_NEAR(HeardAt(clips[i], HiddenFrames(clips[i]) + 100),
+                0.25 + 1e-7 * (start + kDelay + i * kBeat + 100), 2e-7);
   }
 }
 
@@ -134,9 +141,7 @@ TEST_F(Recordings, ATakeKeepsTheQuarterOfASecondBeforeItsFirstBeat) {
   for (int i = 0; i < 2; ++i) {
     EXPECT_NEAR(clips[i].start, 1, 1e-4);
     EXPECT_NEAR(clips[i].sourceOffset, 0.5, 1e-4);
-    const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clips[i].samplePath);
-    ASSERT_TRUE(sound);
-    EXPECT_NEAR(sound->left[0], 0.25 + 1e-7 * (start + kDelay + i * 2 * kBeat - kBefore), 2e-7);
+    EXPECT_NEAR(HeardAt(clips[i], 0), 0.25 + 1e-7 * (start + kDelay + i * 2 * kBeat - kBefore), 2e-7);
   }
 }
 

@@ -8,6 +8,7 @@
 #include <functional>
 
 #include "instrument/numbers/block_params.h"
+#include "instrument/synth/detuned.h"
 #include "instrument/synth/lfo.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"
@@ -95,20 +96,7 @@ TEST(HeldNotes, AreAsFullAsBeforeOnceTheirWavesHaveOnePitchAgain) {
         p.Set(0, P::kSustain, 100);
         p.Set(0, P::kWaveform, wave);
         p.Set(0, P::kRetrigger, retrigger);
-        p.Set(0, P::kUnison, 8);
-        const auto level = [&] {
-          double energy = 0;
-          for (const float x : p.Play(24000)) energy += x * x;
-          return 10 * std::log10(energy);
-        };
-        p.On(key, 0);
-        p.Play(4800);
-        const double before = level();
-        p.Set(0, P::kDetune, 60);
-        p.Play(96000);
-        p.Set(0, P::kDetune, 0);
-        p.Play(96000);
-        EXPECT_NEAR(level(), before, 1) << retrigger << ' ' << wave << ' ' << key;
+        EXPECT_NEAR(LouderAfterDetune(p, key), 0, 1) << retrigger << ' ' << wave << ' ' << key;
       }
     }
   }

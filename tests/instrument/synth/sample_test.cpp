@@ -8,6 +8,7 @@
 
 #include "instrument/numbers/block_params.h"
 #include "instrument/synth/click.h"
+#include "instrument/synth/detuned.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"
 #include "instrument/synth/waves/sample_loop.h"
@@ -61,20 +62,7 @@ TEST(SampleViews, AreSilentWhereNoFrameCanBe) {
 TEST_F(Samples, SoundAsFullAsBeforeOnceTheirPartsHaveOnePitchAgain) {
   Load(Tone(440 * std::exp2(-9 / 12.0), 22050));
   p.Set(0, P::kSampleLoop, 1);
-  p.Set(0, P::kUnison, 8);
-  const auto level = [&] {
-    double energy = 0;
-    for (const float x : p.Play(24000)) energy += x * x;
-    return 10 * std::log10(energy);
-  };
-  p.On(60, 0);
-  p.Play(4800);
-  const double before = level();
-  p.Set(0, P::kDetune, 60);
-  p.Play(96000);
-  p.Set(0, P::kDetune, 0);
-  p.Play(96000);
-  EXPECT_NEAR(level(), before, 1.5);
+  EXPECT_NEAR(LouderAfterDetune(p, 60), 0, 1.5);
 }
 
 // The sample's tone has the pitch of its base note, C4, and lasts half a second.
